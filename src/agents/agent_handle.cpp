@@ -1,0 +1,31 @@
+#include "agents/agent_handle.h"
+
+#include <cstdio>
+
+#include "foundation/archive.h"
+
+AgentHandle PointerAgentHandle;
+
+HandledAgent& AgentHandle::Require(std::uint32_t bit, int firstCode, const char* kind) const {
+    if (agent && !agent->IsGarbaged() && agent->HasType(bit)) return *agent;
+    const int code = firstCode + (!agent ? 0 : agent->IsGarbaged() ? 1 : 2);
+    char text[128];
+    if (!agent) {
+        std::snprintf(text, sizeof text, "AHE%04d: Attempt to access NULL handle", code);
+    } else if (agent->IsGarbaged()) {
+        std::snprintf(text, sizeof text, "AHE%04d: Attempt to access garbaged handle", code);
+    } else {
+        std::snprintf(text, sizeof text, "AHE%04d: Attempt to access incorrect type (%s expected)",
+                      code, kind);
+    }
+    throw AgentHandleException(text);
+}
+
+void AgentHandle::Write(VivarionsArchive& archive) {
+    IsValid();
+    archive.WriteObject(agent);
+}
+
+void AgentHandle::Read(VivarionsArchive& archive) {
+    *this = AgentHandle(archive.ReadObject<HandledAgent>());
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "display/background.h"
+#include "display/draw_list.h"
+#include "display/drawable.h"
+
+class Camera;
+class RenderTarget;
+
+// What a camera draws: its view of the draw list and its backgrounds. For a remote camera it is
+// also the picture of that view inside the world, drawn through an off-screen target.
+class CameraSprite : public DrawableObject {
+public:
+    CameraSprite(Camera& camera, bool remote);
+    ~CameraSprite() override;
+
+    void Draw() override;
+    void SetScreenPosition(Point position) override;
+
+    // Makes a new target for a view of the current size. False when there can be none.
+    bool ResizeTarget(float displayScaleX, float displayScaleY);
+    RenderTarget* GetTarget() const { return target; }
+
+    Background& CurrentBackground() { return *view.background; }
+    // What the view showed before it last changed its metaroom.
+    Background& PreviousBackground() {
+        return view.background == &backgrounds[0] ? backgrounds[1] : backgrounds[0];
+    }
+    void SwapBackgrounds() { view.background = &PreviousBackground(); }
+
+private:
+    Background backgrounds[2];
+
+public:
+    DrawableObjectHandler view;
+
+private:
+    Camera& camera;
+    RenderTarget* target = nullptr;
+    // Where the picture goes on the screen, and its pixels for each pixel of the view.
+    Rect displayRect;
+    float scaleX = 0;
+    float scaleY = 0;
+};

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+
+#include "display/rect.h"
+
+// Something that a view shows. Its owner adds it to the draw list; the draw list decides when it is
+// drawn and where on the screen, and forgets it when it is destroyed.
+class DrawableObject {
+public:
+    DrawableObject() = default;
+    virtual ~DrawableObject();
+    DrawableObject(const DrawableObject&) = delete;
+    DrawableObject& operator=(const DrawableObject&) = delete;
+
+    virtual void Draw() = 0;
+    // Where the next Draw puts the top-left corner of the bounds.
+    virtual void SetScreenPosition(Point position) { screenPosition = position; }
+    // Places the object in the world. Sprites turn the box of their image into the box that they
+    // draw in.
+    virtual void UpdateBounds(const Rect& box);
+    // The bounds and all that the object draws outside them.
+    virtual Rect GetBounds() const { return bounds; }
+
+    // World pixels.
+    const Rect& Bounds() const { return bounds; }
+
+    // 0: the world. 1 and 2: the interface, at its own scale. 3 and 4: moves with the screen, but
+    // scales with the world.
+    int ScreenLayer() const { return screenLayer; }
+    void SetScreenLayer(int layer);
+
+    // Lower planes are drawn first. The draw list looks at it only when the object is added: to
+    // change the plane of an object on screen, take it off the list and add it again.
+    int plane = 0;
+    bool cameraShy = false;
+    bool hiddenFromRemoteViews = false;
+    bool isCameraSprite = false;
+
+protected:
+    // Whatever changes what GetBounds answers calls this.
+    void BoundsChanged();
+
+    Rect bounds;
+    Point screenPosition;
+
+private:
+    friend class DrawList;
+
+    // The draw list's own notes. Objects on one plane are drawn in the order of their serials.
+    struct Listing {
+        bool listed = false;
+        bool changed = false;
+        bool unindexed = false;
+        bool onScreenLayer = false;
+        int plane = 0;
+        uint64_t serial = 0;
+        uint32_t index = 0;
+        uint32_t lastQuery = 0;
+        Rect cells;
+    };
+
+    int screenLayer = 0;
+    Listing listing;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "display/camera.h"
+
+// A second view onto the world, made by scripts: the live picture of a camera part, or a
+// photograph. It ticks while it is in the main camera's list, and its picture is drawn while it is
+// in view.
+class RemoteCamera : public Camera {
+public:
+    // Throws CameraException when there is no renderer to make its picture with.
+    RemoteCamera(const Rect& view, const Rect& display, const std::string& background, int plane);
+    // For the archive.
+    RemoteCamera();
+    ~RemoteCamera() override;
+
+    // The size of its picture in the world.
+    Point GetDisplaySize() const { return displaySize; }
+
+    int GetMetaRoomID() const override;
+    bool IsRemote() const override { return true; }
+    void ZoomView(int pixels, int x, int y) override;
+    void TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, TrackStyle style,
+                    int transition) override;
+    bool FollowAgentToMetaRoom() override;
+    void Tick() override;
+    // Renders the view into its picture at once.
+    void Refresh() override;
+
+    const char* GetClassName() const override { return "RemoteCamera"; }
+    bool Write(Archive& archive) override;
+    bool Read(Archive& archive) override;
+
+private:
+    void UpdateDisplayScale();
+
+    Point displaySize;
+    Vector2 displayScale;
+};

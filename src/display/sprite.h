@@ -1,0 +1,92 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "display/draw_options.h"
+#include "display/drawable.h"
+#include "display/shader_params.h"
+
+class Bitmap;
+class CompressedBitmap;
+class Gallery;
+
+// What an entity image shows: up to four layers of bitmaps from its galleries, drawn one over the
+// other at the same place. The image fills it in; the sprite only draws.
+class Sprite : public DrawableObject {
+public:
+    struct Layer {
+        // At most one of the two is set.
+        Bitmap* plain = nullptr;
+        CompressedBitmap* compressed = nullptr;
+        bool shown = true;
+        bool mirror = false;
+        bool flip = false;
+
+        Bitmap* Get() const;
+    };
+
+    // The shader's name is empty when there is none.
+    struct Shader {
+        std::string name;
+        std::optional<ShaderParams> params;
+        ShaderMargins margins;
+        // What the image asks for; -1 leaves it to the shader's pack.
+        ShaderMargins requestedMargins{-1, -1, -1, -1};
+        // Counted among the sprites whose shader reads the scene behind them.
+        bool counted = false;
+    };
+
+    Sprite() = default;
+    ~Sprite() override;
+
+    void Draw() override;
+    // The box is the image's place and size: right and bottom are x + width and y + height.
+    void UpdateBounds(const Rect& box) override;
+    Rect GetBounds() const override;
+
+    // The bitmap of the lowest layer, or null.
+    Bitmap* GetBitmap() const { return layers[0].Get(); }
+    // Showing the lowest layer hides the others.
+    void ShowLayer(int layer);
+    // Forgets the bitmaps of a gallery that is about to be released or to change its images.
+    void RebindGallery(const Gallery* oldGallery);
+
+    // --- Galleries: one counted reference each, released with the sprite ---
+
+    Gallery* gallery = nullptr;
+    std::map<int, Gallery*> overlayGalleries;
+    int galleryKind = 0;
+    bool privateGallery = false;
+
+    // --- How it looks ---
+
+    std::array<Layer, 4> layers;
+    bool mirrorAll = false;
+    bool flipAll = false;
+    bool useTransparency = false;
+    int transparency = 0;
+    TintParams tint;
+    bool tintOn = false;
+
+    // Size, rotation, shadow and outline. Its own transparency and flips are not used.
+    const DrawOptions& Options() const { return options; }
+    DrawOptions& EditOptions() {
+        BoundsChanged();
+        return options;
+    }
+    const Shader& GetShader() const { return shader; }
+    Shader& EditShader() {
+        BoundsChanged();
+        return shader;
+    }
+
+private:
+    void DrawLayers();
+    void DrawLayer(const Layer& layer, bool mirror, bool flip);
+
+    DrawOptions options;
+    Shader shader;
+};

@@ -1,0 +1,135 @@
+#pragma once
+
+#include <zlib.h>
+
+#include <climits>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <iosfwd>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/exception.h"
+#include "foundation/persistent_object.h"
+
+// The compressed stream in which the engine keeps worlds, exports and copies of agents: a fixed
+// text header, then one zlib stream of untagged little-endian values. An archive either writes or
+// reads. It owns neither its stream nor the objects that it reads.
+//
+// Objects refer to each other: each is stored once, in place of its first reference, and later
+// references name its number. An exception leaves an archive unusable, but safe to destroy.
+class VivarionsArchive {
+public:
+    class Exception : public BasicException {
+    public:
+        using BasicException::BasicException;
+    };
+
+    static constexpr int currentVersion = 66;
+    static constexpr int compatibleVersion = 39;
+
+    // What an archive does with the exportable objects (agents) that it meets after the first.
+    enum class ExportMode {
+        Off,        // a world: every agent is stored
+        CutOut,     // an export: other agents become "no object"
+        KeepOthers  // a copy inside this process: other agents are stored as their address
+    };
+
+    explicit VivarionsArchive(std::istream& input, bool readVersion59As60 = false);
+    VivarionsArchive(std::ostream& output, int version);  // 0 stands for version 39
+    // Finishes, and swallows what goes wrong: who must know calls Finish himself.
+    ~VivarionsArchive();
+    VivarionsArchive(const VivarionsArchive&) = delete;
+    VivarionsArchive& operator=(const VivarionsArchive&) = delete;
+
+    void Finish();
+    int GetVersion() const { return version; }
+    bool IsReader() const { return input != nullptr; }
+
+    // Settings, made before the first object.
+    void SetExportMode(ExportMode mode) { exportMode = mode; }
+    ExportMode GetExportMode() const { return exportMode; }
+    void SetIntoRunningWorld(bool running) { intoRunningWorld = running; }
+    bool IsIntoRunningWorld() const { return intoRunningWorld; }
+    void SetProgress(std::function<void(std::uint32_t compressedBytes)> callback) {
+        progress = std::move(callback);
+    }
+    // The zlib level of every later writer, 0 to 9.
+    static void SetCompressionLevel(int level) { compressionLevel = level; }
+    // Tells whether an address in a KeepOthers archive is that of a live agent.
+    static void SetLiveObjectTest(bool (*test)(const PersistentObject*)) { isLiveObject = test; }
+
+    // Plain values
+    void WriteBytes(const void* data, std::size_t size);
+    void ReadBytes(void* data, std::size_t size);
+    void WriteInt(std::int32_t value) { WriteBytes(&value, sizeof value); }
+    std::int32_t ReadInt();
+    void WriteFloat(float value) { WriteBytes(&value, sizeof value); }
+    float ReadFloat();
+    void WriteString(std::string_view text);
+    void ReadString(std::string& text);
+    std::string ReadString();
+    // A count of things to come. Refuses negative ones, and ones above the limit.
+    std::int32_t ReadCount(std::int32_t limit = INT32_MAX);
+
+    // Objects
+    void WriteObject(PersistentObject* object);
+    PersistentObject* ReadObject();
+    // Refuses an object of another class, which only a damaged or forged stream holds.
+    template <class T>
+    T* ReadObject() {
+        PersistentObject* object = ReadObject();
+        if (!object) return nullptr;
+        if (T* typed = dynamic_cast<T*>(object)) return typed;
+        ThrowWrongClass(*object);
+    }
+
+    // Floats that another object points to. The target comes first in the stream.
+    void WriteFloatRefTarget(const float& target);
+    void ReadFloatRefTarget(float& target);
+    void WriteFloatRef(const float* reference);
+    float* ReadFloatRef();
+
+    [[noreturn]] static void ThrowWrongClass(const PersistentObject& object);
+
+private:
+    // Throws the catalogue's text for an error of the archive.
+    [[noreturn]] static void ThrowLocalised(int index, const char* context);
+    void Deflate(int flush);
+    void Refill();
+    bool WriteAsReference(PersistentObject* object);
+    PersistentObject* ReadNewObject();
+
+    static constexpr std::size_t bufferSize = 65536;
+    static int compressionLevel;
+    static bool (*isLiveObject)(const PersistentObject*);
+
+    z_stream zlib{};
+    std::unique_ptr<unsigned char[]> compressed;
+    std::unique_ptr<unsigned char[]> plain;
+    std::size_t plainPosition = 0;
+    std::size_t plainSize = 0;
+    std::istream* input = nullptr;
+    std::ostream* output = nullptr;
+    int version = 0;
+    std::uint32_t compressedCount = 0;
+    bool zlibEnded = false;
+    bool finished = false;
+    std::function<void(std::uint32_t)> progress;
+
+    std::vector<PersistentObject*> objects;
+    std::unordered_map<const PersistentObject*, std::int32_t> objectIds;
+    std::vector<std::string> classNames;
+    std::unordered_map<std::string, std::int32_t> classIndices;
+    std::vector<float*> floatTargets;
+    std::unordered_map<const float*, std::int32_t> floatOrdinals;
+
+    ExportMode exportMode = ExportMode::Off;
+    int exportCount = 0;
+    PersistentObject* exportRoot = nullptr;
+    bool intoRunningWorld = false;
+};

@@ -1,0 +1,153 @@
+// The half of the archive that knows objects: numbers, class names, exports, float references.
+
+#include <cstring>
+
+#include "foundation/archive.h"
+
+namespace {
+
+enum : std::int32_t { noObject = -2, objectElsewhere = -3, exportRootItself = -4 };
+
+constexpr std::string_view startMarker = "OBST";
+constexpr std::string_view endMarker = "OBEN";
+
+}  // namespace
+
+bool (*VivarionsArchive::isLiveObject)(const PersistentObject*) = nullptr;
+
+void VivarionsArchive::ThrowLocalised(int index, const char* context) {
+    static const char* const texts[] = {"a float was registered twice",
+                                        "unknown float reference",
+                                        "",
+                                        "",
+                                        "",
+                                        "reference to an unregistered float",
+                                        "this file was written by a newer version"};
+    throw Exception(std::string(context) + "\n\n" + texts[index]);
+}
+
+void VivarionsArchive::ThrowWrongClass(const PersistentObject& object) {
+    throw Exception(std::string("Unexpected object of class '") + object.GetClassName() +
+                    "' in the archive");
+}
+
+// True when an export cuts the object off and only a mark for it was written.
+bool VivarionsArchive::WriteAsReference(PersistentObject* object) {
+    if (exportMode == ExportMode::Off || !object->IsExportable()) return false;
+    if (++exportCount == 1) {
+        exportRoot = object;
+        return false;
+    }
+    if (object == exportRoot) {
+        WriteInt(exportRootItself);
+    } else if (exportMode == ExportMode::KeepOthers) {
+        WriteInt(objectElsewhere);
+        WriteBytes(&object, sizeof object);
+    } else {
+        WriteInt(noObject);
+    }
+    return true;
+}
+
+void VivarionsArchive::WriteObject(PersistentObject* object) {
+    if (!object) {
+        WriteInt(noObject);
+        return;
+    }
+    if (WriteAsReference(object)) return;
+    const auto [known, isNew] =
+        objectIds.try_emplace(object, static_cast<std::int32_t>(objectIds.size()));
+    WriteInt(known->second);
+    if (!isNew) return;
+
+    const std::unique_ptr<PersistentObject> substitute = object->GetSaveSubstitute(*this);
+    PersistentObject& body = substitute ? *substitute : *object;
+    const auto [index, isNewClass] = classIndices.try_emplace(
+        body.GetClassName(), static_cast<std::int32_t>(classIndices.size()));
+    WriteInt(index->second);
+    if (isNewClass) WriteString(index->first);
+    WriteString(startMarker);
+    body.Write(*this);
+    WriteString(endMarker);
+}
+
+PersistentObject* VivarionsArchive::ReadObject() {
+    const std::int32_t id = ReadInt();
+    switch (id) {
+        case noObject:
+            return nullptr;
+        case exportRootItself:
+            return exportRoot;
+        case objectElsewhere: {
+            PersistentObject* object = nullptr;
+            if (exportMode != ExportMode::KeepOthers) {
+                throw Exception("Reference to an object of another process in the archive");
+            }
+            ReadBytes(&object, sizeof object);
+            if (!isLiveObject || !isLiveObject(object)) return nullptr;
+            return object;
+        }
+        default:
+            break;
+    }
+    if (id >= 0 && static_cast<std::size_t>(id) < objects.size()) return objects[id];
+    return ReadNewObject();
+}
+
+PersistentObject* VivarionsArchive::ReadNewObject() {
+    const auto classIndex = static_cast<std::uint32_t>(ReadInt());
+    if (classIndex >= classNames.size()) classNames.push_back(ReadString());
+    std::string className =
+        classIndex < classNames.size() ? classNames[classIndex] : classNames.back();
+    if (version <= 13 && className == "Creature") className = "SkeletalCreature";
+
+    const PersistentObject::Factory factory = PersistentObject::FindFactory(className);
+    PersistentObject* object = factory ? factory() : nullptr;
+    // Without its class, nobody can tell where the object's data ends.
+    if (!object) throw Exception("Unknown class '" + className + "' in the archive");
+    if (exportMode != ExportMode::Off && object->IsExportable() && ++exportCount == 1) {
+        exportRoot = object;
+    }
+    objects.push_back(object);
+
+    if (ReadString() != startMarker) throw Exception("CRA0007: object start marker mismatch");
+    object->Read(*this);
+    const std::string marker = ReadString();
+    if (marker != endMarker) {
+        throw Exception("CRA0008: object end marker mismatch (class '" + className + "', got '" +
+                        marker + "')");
+    }
+    return object;
+}
+
+void VivarionsArchive::WriteFloatRefTarget(const float& target) {
+    WriteFloat(target);
+    if (!floatOrdinals.try_emplace(&target, static_cast<std::int32_t>(floatOrdinals.size()))
+             .second) {
+        ThrowLocalised(0, "VivarionsArchive::WriteFloatRef");
+    }
+}
+
+void VivarionsArchive::ReadFloatRefTarget(float& target) {
+    target = ReadFloat();
+    floatTargets.push_back(&target);
+}
+
+void VivarionsArchive::WriteFloatRef(const float* reference) {
+    if (!reference) {
+        WriteInt(-1);
+        return;
+    }
+    const auto found = floatOrdinals.find(reference);
+    if (found == floatOrdinals.end()) ThrowLocalised(5, "VivarionsArchive::WriteFloatRef");
+    WriteInt(found->second);
+}
+
+float* VivarionsArchive::ReadFloatRef() {
+    const std::int32_t ordinal = ReadInt();
+    if (ordinal == -1) return nullptr;
+    if (ordinal < 0 || static_cast<std::size_t>(ordinal) >= floatTargets.size()) {
+        ThrowLocalised(1, "VivarionsArchive::ReadFloatRef");
+    }
+    return floatTargets[ordinal];
+}

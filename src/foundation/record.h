@@ -1,0 +1,167 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "foundation/archive.h"
+#include "foundation/persistent_object.h"
+
+// A saved class names its members once, and the same list writes and reads them:
+//
+//     template <class Record>
+//     void Port::Describe(Record& r) {
+//         r.Int(id);
+//         r.Text(name);
+//         r.Since(33).Int(flags);  // older worlds: as constructed
+//         r.Object(owner);
+//     }
+//     PERSISTENT_RECORD(Port)
+//
+// Describe is declared in the class as a template member, PERSISTENT_MEMBERS(Port) declares the
+// rest. Since and Until hold for the one call behind them. What can't be said so asks Reading()
+// and Archive().
+class SaveRecord {
+public:
+    explicit SaveRecord(VivarionsArchive& target) : archive(target) {}
+
+    static constexpr bool Reading() { return false; }
+    int Version() const { return archive.GetVersion(); }
+    VivarionsArchive& Archive() { return archive; }
+    SaveRecord Since(int version) { return SaveRecord(archive, active && Version() >= version); }
+    SaveRecord Until(int version) { return SaveRecord(archive, active && Version() <= version); }
+
+    // Any integer, enumeration or boolean; four bytes in the stream.
+    template <class T>
+    void Int(const T& value) {
+        if (active) archive.WriteInt(static_cast<std::int32_t>(value));
+    }
+    template <class T>
+    void Byte(const T& value) {
+        const auto byte = static_cast<std::uint8_t>(value);
+        if (active) archive.WriteBytes(&byte, 1);
+    }
+    void Float(const float& value) {
+        if (active) archive.WriteFloat(value);
+    }
+    void Text(const std::string& value) {
+        if (active) archive.WriteString(value);
+    }
+    // A pointer to a persistent object, which may be null.
+    template <class T>
+    void Object(T* const& object) {
+        if (active) archive.WriteObject(object);
+    }
+    // An object that holds a Describe, a Write or a Read of its own and stands in place.
+    template <class T>
+    void Value(T& value) {
+        if (active) value.Write(archive);
+    }
+    // A count and then the elements, each described by the function.
+    template <class T, class Each>
+    void List(std::vector<T>& list, Each each) {
+        if (!active) return;
+        archive.WriteInt(static_cast<std::int32_t>(list.size()));
+        for (T& element : list)
+            each(*this, element);
+    }
+
+private:
+    SaveRecord(VivarionsArchive& target, bool on) : archive(target), active(on) {}
+    VivarionsArchive& archive;
+    bool active = true;
+};
+
+class LoadRecord {
+public:
+    explicit LoadRecord(VivarionsArchive& source) : archive(source) {}
+
+    static constexpr bool Reading() { return true; }
+    int Version() const { return archive.GetVersion(); }
+    VivarionsArchive& Archive() { return archive; }
+    LoadRecord Since(int version) { return LoadRecord(archive, active && Version() >= version); }
+    LoadRecord Until(int version) { return LoadRecord(archive, active && Version() <= version); }
+
+    template <class T>
+    void Int(T& value) {
+        if (!active) return;
+        const std::int32_t stored = archive.ReadInt();
+        if constexpr (std::is_same_v<T, bool>) {
+            value = stored != 0;
+        } else {
+            value = static_cast<T>(stored);
+        }
+    }
+    template <class T>
+    void Byte(T& value) {
+        if (!active) return;
+        std::uint8_t byte = 0;
+        archive.ReadBytes(&byte, 1);
+        if constexpr (std::is_same_v<T, bool>) {
+            value = byte != 0;
+        } else {
+            value = static_cast<T>(byte);
+        }
+    }
+    void Float(float& value) {
+        if (active) value = archive.ReadFloat();
+    }
+    void Text(std::string& value) {
+        if (active) archive.ReadString(value);
+    }
+    template <class T>
+    void Object(T*& object) {
+        if (active) object = archive.ReadObject<T>();
+    }
+    template <class T>
+    void Value(T& value) {
+        if (active) value.Read(archive);
+    }
+    // Grows while it reads, so that a damaged count fails at the end of the stream.
+    template <class T, class Each>
+    void List(std::vector<T>& list, Each each) {
+        if (!active) return;
+        list.clear();
+        for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+            each(*this, list.emplace_back());
+        }
+    }
+
+private:
+    LoadRecord(VivarionsArchive& source, bool on) : archive(source), active(on) {}
+    VivarionsArchive& archive;
+    bool active = true;
+};
+
+// Inside the class, in its public part.
+#define PERSISTENT_MEMBERS(Class)                   \
+    const char* GetClassName() const override {     \
+        return #Class;                              \
+    }                                               \
+    bool Write(VivarionsArchive& archive) override; \
+    bool Read(VivarionsArchive& archive) override;  \
+    template <class Record>                         \
+    void Describe(Record& record);
+
+// Below Describe, in the class's source file. Worlds older than version 3 hold no such records.
+#define PERSISTENT_BODIES(Class)                    \
+    bool Class::Write(VivarionsArchive& archive) {  \
+        SaveRecord record(archive);                 \
+        Describe(record);                           \
+        return true;                                \
+    }                                               \
+    bool Class::Read(VivarionsArchive& archive) {   \
+        if (archive.GetVersion() < 3) return false; \
+        LoadRecord record(archive);                 \
+        Describe(record);                           \
+        return true;                                \
+    }
+
+#define REGISTER_PERSISTENT_CLASS(Class)                                                    \
+    [[maybe_unused]] static const bool registered##Class = PersistentObject::RegisterClass( \
+        #Class, [] { return static_cast<PersistentObject*>(new Class); });
+
+#define PERSISTENT_RECORD(Class) \
+    PERSISTENT_BODIES(Class)     \
+    REGISTER_PERSISTENT_CLASS(Class)

@@ -1,0 +1,374 @@
+#include "script/vexo_var.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <functional>
+#include <limits>
+
+#include "foundation/archive.h"
+
+const VEXOVar VEXOVar::NoSender;
+const VEXOVar VEXOVar::NoParameter;
+
+namespace {
+
+constexpr int listVersion = 50;
+constexpr int blobVersion = 54;
+
+std::int32_t Truncate(float value) {
+    if (!(value >= -2147483648.0f && value < 2147483648.0f)) {
+        return std::numeric_limits<std::int32_t>::min();
+    }
+    return static_cast<std::int32_t>(value);
+}
+
+std::int32_t Round(float value) {
+    return Truncate(std::nearbyint(value));
+}
+
+// The classes of the script ordering: integer and float are one.
+int OrderClass(VEXOVar::Kind kind) {
+    return std::max(0, static_cast<int>(kind) - 1);
+}
+
+// NaN sorts after every number.
+bool ComesFirst(double a, double b) {
+    return a < b || (!std::isnan(a) && std::isnan(b));
+}
+
+}  // namespace
+
+VEXOVar VEXOVar::MakeBlob(std::string bytes) {
+    VEXOVar value(std::move(bytes));
+    value.kind = Kind::Blob;
+    return value;
+}
+
+void VEXOVar::FreeContents() {
+    switch (kind) {
+        case Kind::String:
+        case Kind::Blob:
+            delete text;
+            break;
+        case Kind::Agent:
+            agent.~AgentHandle();
+            break;
+        case Kind::List:
+            delete list;
+            break;
+        default:
+            break;
+    }
+    kind = Kind::Integer;
+    integer = 0;
+}
+
+// Gets the value ready to hold a number. False when the number went to an agent's velocity.
+bool VEXOVar::PrepareNumber(float value) {
+    if (kind != Kind::Velocity) {
+        FreeContents();
+        return true;
+    }
+    *bound->velocity = value;
+    *bound->atRest = false;
+    return false;
+}
+
+void VEXOVar::SetText(Kind newKind, std::string_view value) {
+    if (kind == Kind::Velocity) throw TypeErr("VelocityVariable::Set");
+    if (kind == Kind::String || kind == Kind::Blob) {
+        text->assign(value);
+    } else {
+        auto* fresh = new std::string(value);
+        Free();
+        text = fresh;
+    }
+    kind = newKind;
+    stale = false;
+}
+
+void VEXOVar::SetAgent(const AgentHandle& value) {
+    if (kind == Kind::Velocity) throw TypeErr("VelocityVariable::Set");
+    AgentHandle held(value.GetIdentity());
+    Free();
+    new (&agent) AgentHandle(std::move(held));
+    kind = Kind::Agent;
+    stale = false;
+}
+
+void VEXOVar::SetList(Sequence value) {
+    if (kind == Kind::Velocity) throw TypeErr("VelocityVariable::Set");
+    auto* fresh = new Sequence(std::move(value));
+    Free();
+    list = fresh;
+    kind = Kind::List;
+    stale = false;
+}
+
+void VEXOVar::CopyFrom(const VEXOVar& other) {
+    switch (other.GetKind()) {
+        case Kind::Integer:
+            SetInteger(other.GetInteger());
+            break;
+        case Kind::Float:
+            SetFloat(other.real);
+            break;
+        case Kind::String:
+        case Kind::Blob:
+            SetText(other.kind, *other.text);
+            break;
+        case Kind::Agent:
+            SetAgent(other.agent);
+            break;
+        case Kind::List:
+            SetList(*other.list);
+            break;
+        case Kind::Velocity:
+            break;
+    }
+}
+
+void VEXOVar::TakeFrom(VEXOVar& other) noexcept {
+    kind = other.kind;
+    stale = other.stale;
+    switch (kind) {
+        case Kind::Integer:
+            integer = other.integer;
+            break;
+        case Kind::Float:
+            real = other.real;
+            break;
+        case Kind::String:
+        case Kind::Blob:
+            text = other.text;
+            break;
+        case Kind::Agent:
+            new (&agent) AgentHandle(std::move(other.agent));
+            agent.IsValid();
+            other.agent.~AgentHandle();
+            break;
+        case Kind::List:
+            list = other.list;
+            break;
+        case Kind::Velocity:
+            bound = other.bound;
+            return;  // The binding belongs to the variable's place, so both keep it.
+    }
+    other.kind = Kind::Integer;
+    other.stale = false;
+    other.integer = 0;
+}
+
+std::int32_t VEXOVar::ConvertToInteger() const {
+    if (stale) return 0;
+    switch (kind) {
+        case Kind::Integer:
+            return integer;
+        case Kind::Float:
+            return Truncate(real);
+        case Kind::Velocity:
+            return Round(*bound->velocity);
+        case Kind::Blob:
+            throw TypeErr("VEXOVar: a blob cannot be converted to another type");
+        default:
+            return 0;
+    }
+}
+
+float VEXOVar::ConvertToFloat() const {
+    if (stale) return 0;
+    switch (kind) {
+        case Kind::Integer:
+            return static_cast<float>(integer);
+        case Kind::Float:
+            return real;
+        case Kind::Velocity:
+            return *bound->velocity;
+        case Kind::Blob:
+            throw TypeErr("VEXOVar: a blob cannot be converted to another type");
+        default:
+            return 0;
+    }
+}
+
+bool VEXOVar::Equals(const VEXOVar& a, const VEXOVar& b) {
+    const Kind kindA = a.GetKind();
+    const Kind kindB = b.GetKind();
+    if (OrderClass(kindA) != OrderClass(kindB)) return false;
+    switch (kindA) {
+        case Kind::Integer:
+        case Kind::Float:
+            if (kindA == Kind::Integer && kindB == Kind::Integer) {
+                return a.GetInteger() == b.GetInteger();
+            }
+            return (kindA == Kind::Float ? a.real : static_cast<double>(a.GetInteger())) ==
+                   (kindB == Kind::Float ? b.real : static_cast<double>(b.GetInteger()));
+        case Kind::String:
+        case Kind::Blob:
+            return *a.text == *b.text;
+        case Kind::Agent:
+            if (!a.agent.IsLive() || !b.agent.IsLive()) {
+                return a.agent.IsLive() == b.agent.IsLive();
+            }
+            return a.agent == b.agent;
+        case Kind::List:
+            return std::equal(a.list->begin(), a.list->end(), b.list->begin(), b.list->end(),
+                              Equals);
+        case Kind::Velocity:
+            break;
+    }
+    return false;
+}
+
+bool VEXOVar::Less(const VEXOVar& a, const VEXOVar& b) {
+    const Kind kindA = a.GetKind();
+    const Kind kindB = b.GetKind();
+    if (OrderClass(kindA) != OrderClass(kindB)) return OrderClass(kindA) < OrderClass(kindB);
+    switch (kindA) {
+        case Kind::Integer:
+        case Kind::Float:
+            if (kindA == Kind::Integer && kindB == Kind::Integer) {
+                return a.GetInteger() < b.GetInteger();
+            }
+            return ComesFirst(kindA == Kind::Float ? a.real : static_cast<double>(a.GetInteger()),
+                              kindB == Kind::Float ? b.real : static_cast<double>(b.GetInteger()));
+        case Kind::String:
+        case Kind::Blob:
+            return *a.text < *b.text;
+        case Kind::Agent:
+            if (!a.agent.IsLive() || !b.agent.IsLive()) {
+                return !a.agent.IsLive() && b.agent.IsLive();
+            }
+            return a.agent.GetIdentity()->GetUniqueId() < b.agent.GetIdentity()->GetUniqueId();
+        case Kind::List:
+            return std::lexicographical_compare(a.list->begin(), a.list->end(), b.list->begin(),
+                                                b.list->end(), Less);
+        case Kind::Velocity:
+            break;
+    }
+    return false;
+}
+
+// Unlike Less it keeps the kinds apart and looks at agents by address, dying or not, so that a
+// key stays where it is. NaN comes after all floats and equals itself, or it would match them all.
+bool VEXOVar::Compare(const VEXOVar& a, const VEXOVar& b) {
+    if (a.kind != b.kind) return a.kind < b.kind;
+    switch (a.kind) {
+        case Kind::Integer:
+            return a.integer < b.integer;
+        case Kind::Float:
+            return ComesFirst(a.real, b.real);
+        case Kind::String:
+        case Kind::Blob:
+            return *a.text < *b.text;
+        case Kind::Agent:
+            return std::less<>()(a.agent.GetIdentity(), b.agent.GetIdentity());
+        case Kind::List:
+            return std::lexicographical_compare(a.list->begin(), a.list->end(), b.list->begin(),
+                                                b.list->end(), Compare);
+        case Kind::Velocity:
+            break;
+    }
+    return false;
+}
+
+bool VEXOVar::ListDeeperThan(int depth) const {
+    if (GetKind() != Kind::List) return depth < 0;
+    if (depth <= 0) return true;
+    return std::any_of(list->begin(), list->end(), [depth](const VEXOVar& element) {
+        return element.ListDeeperThan(depth - 1);
+    });
+}
+
+bool VEXOVar::Write(VivarionsArchive& archive) {
+    const int version = archive.GetVersion();
+    Kind stored = GetKind();
+    if ((stored == Kind::List && version < listVersion) ||
+        (stored == Kind::Blob && version < blobVersion)) {
+        std::fprintf(stderr, "VEXOVar::Write: %s converted to integer 0 for save version %d\n",
+                     stored == Kind::List ? "list" : "blob", version);
+        for (int i = 0; i < 3; ++i)
+            archive.WriteInt(0);
+        return true;
+    }
+    archive.WriteInt(static_cast<std::int32_t>(stored));
+    switch (stored) {
+        case Kind::Integer:
+        case Kind::Velocity:
+            archive.WriteInt(GetInteger());
+            break;
+        case Kind::Float:
+            archive.WriteFloat(real);
+            break;
+        case Kind::String:
+        case Kind::Blob:
+            archive.WriteString(*text);
+            break;
+        case Kind::Agent:
+            agent.Write(archive);
+            break;
+        case Kind::List:
+            archive.WriteInt(static_cast<std::int32_t>(list->size()));
+            for (VEXOVar& element : *list)
+                element.Write(archive);
+            break;
+    }
+    archive.WriteInt(0);
+    return true;
+}
+
+bool VEXOVar::Read(VivarionsArchive& archive) {
+    if (archive.GetVersion() < 3) return false;
+    ReadAtDepth(archive, 0);
+    return true;
+}
+
+void VEXOVar::ReadAtDepth(VivarionsArchive& archive, int depth) {
+    const auto stored = static_cast<std::uint32_t>(archive.ReadInt());
+    if (stored > static_cast<std::uint32_t>(Kind::Blob)) {
+        throw VivarionsArchive::Exception("CRA0013: unknown VEXOVar type");
+    }
+    switch (static_cast<Kind>(stored)) {
+        case Kind::Integer:
+        case Kind::Velocity:
+            SetInteger(archive.ReadInt());
+            break;
+        case Kind::Float:
+            SetFloat(archive.ReadFloat());
+            break;
+        case Kind::String:
+            SetString(archive.ReadString());
+            break;
+        case Kind::Blob:
+            SetBlob(archive.ReadString());
+            break;
+        case Kind::Agent: {
+            AgentHandle handle;
+            handle.Read(archive);
+            SetAgent(handle);
+            break;
+        }
+        case Kind::List: {
+            if (archive.GetVersion() < listVersion) {
+                SetInteger(0);
+                break;
+            }
+            const auto count = static_cast<std::uint32_t>(archive.ReadInt());
+            if (count > static_cast<std::uint32_t>(maxListSize)) {
+                throw VivarionsArchive::Exception("CRA0011: list size out of range");
+            }
+            if (depth >= maxListDepth) {
+                throw VivarionsArchive::Exception("CRA0012: list nesting too deep");
+            }
+            Sequence elements;
+            elements.reserve(std::min<std::uint32_t>(count, 5000));
+            for (std::uint32_t i = 0; i < count; ++i) {
+                elements.emplace_back().ReadAtDepth(archive, depth + 1);
+            }
+            SetList(std::move(elements));
+            break;
+        }
+    }
+    stale = archive.ReadInt() != 0;
+}

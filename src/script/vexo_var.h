@@ -1,0 +1,148 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "agents/agent_handle.h"
+#include "foundation/exception.h"
+
+class VivarionsArchive;
+
+// The velocity of an agent, as VELX and VELY show it to scripts: storing wakes its physics.
+struct VelocityBinding {
+    float* velocity;
+    bool* atRest;
+};
+
+// The one value type of the script language. It owns its text or list and holds a counted
+// reference to its agent; copies are deep. Sixteen bytes, since every agent has two hundred.
+//
+// "Stale" is a lazy reset: a stale value still holds its old contents (and their memory), but
+// reads as integer 0. Whoever stores a value clears the mark; Resolve makes the 0 real.
+class VEXOVar {
+public:
+    // The codes stand in archives. Velocity is bound to an agent's motion and shows as Integer.
+    enum class Kind : std::uint8_t { Integer, Float, String, Agent, List, Blob, Velocity };
+    using Sequence = std::vector<VEXOVar>;
+
+    class TypeErr : public BasicException {
+    public:
+        using BasicException::BasicException;
+    };
+
+    VEXOVar() noexcept : integer(0) {}
+    explicit VEXOVar(std::int32_t value) noexcept : integer(value) {}
+    explicit VEXOVar(float value) noexcept : kind(Kind::Float), real(value) {}
+    explicit VEXOVar(std::string value)
+        : kind(Kind::String), text(new std::string(std::move(value))) {}
+    explicit VEXOVar(const char* value) : VEXOVar(std::string(value)) {}
+    explicit VEXOVar(AgentHandle value) noexcept : kind(Kind::Agent), agent(std::move(value)) {
+        agent.IsValid();
+    }
+    explicit VEXOVar(Sequence value) : kind(Kind::List), list(new Sequence(std::move(value))) {}
+    explicit VEXOVar(const VelocityBinding* binding) noexcept
+        : kind(Kind::Velocity), bound(binding) {}
+    static VEXOVar MakeBlob(std::string bytes);
+
+    VEXOVar(const VEXOVar& other) : integer(0) { CopyFrom(other); }
+    VEXOVar(VEXOVar&& other) noexcept : integer(0) { TakeFrom(other); }
+    VEXOVar& operator=(const VEXOVar& other) {
+        if (this != &other) CopyFrom(other);
+        return *this;
+    }
+    VEXOVar& operator=(VEXOVar&& other) noexcept {
+        if (this != &other) {
+            Free();
+            TakeFrom(other);
+        }
+        return *this;
+    }
+    ~VEXOVar() { Free(); }
+
+    // A stale value counts as an integer.
+    Kind GetKind() const { return stale || kind == Kind::Velocity ? Kind::Integer : kind; }
+    bool IsNumber() const { return GetKind() <= Kind::Float; }
+    bool IsStale() const { return stale; }
+    void MarkStale() { stale = true; }
+    void Resolve() {
+        if (stale) SetInteger(0);
+    }
+
+    // Reading. Numbers convert into each other, a text, agent or list gives 0; a blob throws.
+    // Texts, agents and lists are asked for only where the kind says so.
+    std::int32_t GetInteger() const {
+        return kind == Kind::Integer && !stale ? integer : ConvertToInteger();
+    }
+    float GetFloat() const { return kind == Kind::Float && !stale ? real : ConvertToFloat(); }
+    const std::string& GetString() const { return *text; }  // of a blob too
+    std::string& GetString() { return *text; }
+    AgentHandle GetAgent() const { return agent; }  // null when the agent is dying
+    const AgentHandle& GetAgentHandle() const { return agent; }
+    Sequence& GetList() { return *list; }
+    const Sequence& GetList() const { return *list; }
+
+    // Storing clears the stale mark. A velocity stays bound and takes numbers only.
+    void SetInteger(std::int32_t value) {
+        if (kind > Kind::Float && !PrepareNumber(static_cast<float>(value))) return;
+        kind = Kind::Integer;
+        stale = false;
+        integer = value;
+    }
+    void SetFloat(float value) {
+        if (kind > Kind::Float && !PrepareNumber(value)) return;
+        kind = Kind::Float;
+        stale = false;
+        real = value;
+    }
+    void SetString(std::string_view value) { SetText(Kind::String, value); }
+    void SetBlob(std::string_view value) { SetText(Kind::Blob, value); }
+    void SetAgent(const AgentHandle& value);
+    void SetList(Sequence value);
+
+    static bool Equals(const VEXOVar& a, const VEXOVar& b);
+    // The ordering of conditions and sorting: numbers, strings, agents, lists, blobs.
+    static bool Less(const VEXOVar& a, const VEXOVar& b);
+    // The key order of named variables, strict for every pair of values.
+    static bool Compare(const VEXOVar& a, const VEXOVar& b);
+    struct KeyOrder {
+        bool operator()(const VEXOVar& a, const VEXOVar& b) const { return Compare(a, b); }
+    };
+    // True when the value is a list that nests more than that many levels.
+    bool ListDeeperThan(int depth) const;
+
+    bool Write(VivarionsArchive& archive);
+    bool Read(VivarionsArchive& archive);
+    void ReadAtDepth(VivarionsArchive& archive, int depth);
+
+    // What an event without a sender or parameter passes. Never changed.
+    static const VEXOVar NoSender;
+    static const VEXOVar NoParameter;
+
+    static constexpr int maxListDepth = 100;
+    static constexpr std::int32_t maxListSize = 1000000;
+
+private:
+    void Free() {
+        if (kind > Kind::Float) FreeContents();
+    }
+    void FreeContents();
+    bool PrepareNumber(float value);
+    void SetText(Kind newKind, std::string_view value);
+    void CopyFrom(const VEXOVar& other);
+    void TakeFrom(VEXOVar& other) noexcept;
+    std::int32_t ConvertToInteger() const;
+    float ConvertToFloat() const;
+
+    Kind kind = Kind::Integer;
+    bool stale = false;
+    union {
+        std::int32_t integer;
+        float real;
+        std::string* text;
+        AgentHandle agent;
+        Sequence* list;
+        const VelocityBinding* bound;
+    };
+};
+static_assert(sizeof(VEXOVar) == 16);
