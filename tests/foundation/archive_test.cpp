@@ -230,7 +230,9 @@ TEST(Archive, RefusesDamage) {
         std::string changed = good;
         changed[i] = static_cast<char>(changed[i] ^ 0x55);
         ReadError(changed);
-        if (i + 5 < good.size()) EXPECT_NE("", ReadError(good.substr(0, i)));
+        if (i + 5 < good.size()) {
+            EXPECT_NE("", ReadError(good.substr(0, i)));
+        }
     }
 }
 
