@@ -34,7 +34,7 @@ public:
 
 private:
     bool Placeholder() {
-        // The specification for snprintf is put together anew, from parts that were looked at.
+        // What snprintf gets is put together anew, from parts that were looked at.
         std::string specification = "%";
         while (position < format.size() &&
                std::string_view("-+ #0").find(format[position]) != std::string_view::npos) {
