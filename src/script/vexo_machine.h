@@ -10,21 +10,13 @@
 
 #include "agents/agent_handle.h"
 #include "foundation/exception.h"
+#include "script/op_spec.h"
 #include "script/vexo_var.h"
 
 class Agent;
 class Creature;
 class MacroScript;
 class VEXOMachine;
-
-// The six forms of handlers that the dictionary names. Each pulls its operands from the machine
-// with the fetch operations, one statement for each, in the order in which the script gives them.
-using CommandHandler = void (*)(VEXOMachine&);
-using IntegerHandler = std::int32_t (*)(VEXOMachine&);
-using VariableHandler = VEXOVar& (*)(VEXOMachine&);
-using FloatHandler = float (*)(VEXOMachine&);
-using StringHandler = void (*)(VEXOMachine&, std::string& result);  // result comes in empty
-using AgentHandler = AgentHandle (*)(VEXOMachine&);
 
 // The text of a run error, for whoever reports it.
 class VEXOMachineRunError : public BasicException {

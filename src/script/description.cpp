@@ -1,0 +1,194 @@
+#include "script/description.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "app/app_state.h"
+#include "script/handlers/handlers.h"
+
+namespace {
+
+enum class Edition { Common, QVOnly };
+enum class RowKind { Entry, Numbered, Namespace };
+
+struct Row {
+    RowKind kind;
+    OpTable table;
+    const char* name;
+    const char* spec;
+    FlowKind flow;
+    const char* parameters;
+    Category category;
+    Edition edition;
+    OpHandlers handlers;
+    const char* help;
+};
+
+// clang-format off
+#define ENTRY(table, slot, name, spec, flow, parameters, category, edition, family, handler) \
+    {RowKind::Entry, table, name, spec, flow, parameters, Category::category, Edition::edition, \
+     {.slot = family::handler}, family::handler##_Help},
+#define FLOW(name, spec, flow, ...) ENTRY(CommandTable, command, name, spec, FlowKind::flow, __VA_ARGS__)
+#define COMMAND(name, spec, ...) ENTRY(CommandTable, command, name, spec, FlowKind::None, __VA_ARGS__)
+#define INTEGER(name, spec, ...) ENTRY(IntegerTable, integer, name, spec, FlowKind::None, __VA_ARGS__)
+#define FLOAT(name, spec, ...) ENTRY(FloatTable, floating, name, spec, FlowKind::None, __VA_ARGS__)
+#define STRING(name, spec, ...) ENTRY(StringTable, string, name, spec, FlowKind::None, __VA_ARGS__)
+#define AGENT(name, spec, ...) ENTRY(AgentTable, agent, name, spec, FlowKind::None, __VA_ARGS__)
+#define VARIABLE(name, spec, ...) ENTRY(VariableTable, variable, name, spec, FlowKind::None, __VA_ARGS__)
+#define NUMBERED_VARIABLES(prefix, family, handler) \
+    {RowKind::Numbered, VariableTable, prefix, "", FlowKind::None, "", Category::Variables, \
+     Edition::Common, {.variable = family::handler}, "X"},
+#define NAMESPACE(table, name) \
+    {RowKind::Namespace, table, name, "*", FlowKind::None, "subcommand", Category::Undocumented, \
+     Edition::Common, {}, "X"},
+// clang-format on
+
+constexpr Row rows[] = {
+#include "script/dictionary/all_rows.def"
+};
+#undef ENTRY
+
+// All words of the language have four characters, so a name is one number.
+std::uint32_t Letters(std::string_view name) {
+    std::uint32_t letters = 0;
+    for (char c : name) {
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+        letters = letters << 8 | static_cast<unsigned char>(c);
+    }
+    return letters;
+}
+
+}  // namespace
+
+const VEXODescription& VEXODescription::Get() {
+    static const VEXODescription description(appState.dialect);
+    return description;
+}
+
+VEXODescription::VEXODescription(std::int32_t dialect) : tables(FirstSubTable) {
+    const Row* nameSpace = nullptr;
+    for (const Row& row : rows) {
+        OpSpec entry;
+        entry.name = row.name;
+        entry.spec = row.spec;
+        entry.flow = row.flow;
+        entry.parameters = row.parameters;
+        entry.category = row.category;
+        entry.help = row.help;
+        entry.handlers = row.handlers;
+        entry.qvOnly = row.edition == Edition::QVOnly;
+        switch (row.kind) {
+            case RowKind::Entry:
+                if (nameSpace) {
+                    entry.nameSpace = nameSpace->name;
+                    entry.parentTable = nameSpace->table;
+                }
+                Register(nameSpace ? static_cast<std::int32_t>(tables.size()) - 1 : row.table,
+                         std::move(entry));
+                break;
+            case RowKind::Numbered:
+                for (char tens = '0'; tens <= '9'; ++tens) {
+                    for (char ones = '0'; ones <= '9'; ++ones) {
+                        entry.name = std::string(row.name) + tens + ones;
+                        Register(row.table, entry);
+                    }
+                }
+                break;
+            case RowKind::Namespace:
+                nameSpace = &row;
+                entry.subTable = static_cast<std::int32_t>(tables.size());
+                Register(row.table, std::move(entry));
+                tables.emplace_back();
+                break;
+        }
+    }
+    AdjustToDialect(dialect);
+
+    for (const std::vector<OpSpec>& table : tables) {
+        std::vector<Name>& list = names.emplace_back();
+        for (const OpSpec& entry : table) {
+            if (entry.name.size() == 4) list.push_back({Letters(entry.name), entry.id});
+        }
+        std::sort(list.begin(), list.end(), [](const Name& a, const Name& b) {
+            return a.letters != b.letters ? a.letters < b.letters : a.id < b.id;
+        });
+    }
+}
+
+void VEXODescription::Register(std::int32_t table, OpSpec entry) {
+    entry.id = static_cast<std::int32_t>(tables[table].size());
+    entry.table = table;
+    tables[table].push_back(std::move(entry));
+}
+
+// A few words take other operands in games of another dialect.
+void VEXODescription::AdjustToDialect(std::int32_t dialect) {
+    enum { village = 1, directDisplay = 2 };
+    auto adjust = [](std::vector<OpSpec>& table, const char* name, const char* spec,
+                     const char* parameters, const char* help = nullptr) {
+        auto entry = std::find_if(table.begin(), table.end(),
+                                  [&](const OpSpec& candidate) { return candidate.name == name; });
+        entry->spec = spec;
+        entry->parameters = parameters;
+        if (help) entry->help = help;
+    };
+    if (dialect == village) {
+        adjust(tables[CommandTable], "SCLE", "if", "pose scaleBy");
+        adjust(tables[CommandTable], "VOLM", "ii", "volume module",
+               "Set the overall volume of the MIDI player and the sound effects.  Send 0 as the "
+               "second parameter to affect just the MIDI, 1 to affect just the sound effects and "
+               "anything else to affect both modules.  The MIDI volume runs from 0 (silent, which "
+               "also mutes the player) to 100 (loudest); the sound effects volume runs from -10000 "
+               "(silent) to 0 (loudest).");
+        adjust(tables[IntegerTable], "VOLM", "i", "module",
+               "Returns the volume the @#VOLM@ command last set for the MIDI player (module 0) or "
+               "the sound effects (module 1).");
+    }
+    if (dialect == directDisplay) {
+        adjust(tables[CommandTable], "OUTL", "iiii", "onOroff red green blue");
+        auto parts = std::find_if(tables[CommandTable].begin(), tables[CommandTable].end(),
+                                  [](const OpSpec& entry) { return entry.name == "PAT:"; });
+        adjust(tables[parts->subTable], "DULL", "isiddii",
+               "part_id sprite_file first_image rel_x rel_y rel_plane number_of_images");
+    }
+}
+
+const OpSpec* VEXODescription::Find(std::int32_t table, std::string_view name) const {
+    if (name.size() != 4) return nullptr;
+    std::uint32_t letters = Letters(name);
+    const std::vector<Name>& list = names[table];
+    auto found =
+        std::lower_bound(list.begin(), list.end(), letters,
+                         [](const Name& entry, std::uint32_t key) { return entry.letters < key; });
+    if (found == list.end() || found->letters != letters) return nullptr;
+    return &tables[table][found->id];
+}
+
+const std::array<const char*, 24>& VEXODescription::GetCategoryNames() {
+    static constexpr std::array<const char*, 24> names = {"No Need to Document",
+                                                          "Agents",
+                                                          "Brain",
+                                                          "Camera",
+                                                          "CD Player",
+                                                          "Compounds",
+                                                          "Vivarions",
+                                                          "Debug",
+                                                          "Files",
+                                                          "Flow",
+                                                          "Genetics",
+                                                          "History",
+                                                          "Input",
+                                                          "Map",
+                                                          "Motion",
+                                                          "Net",
+                                                          "Ports",
+                                                          "Resources",
+                                                          "Scripts",
+                                                          "Sounds",
+                                                          "Time",
+                                                          "Variables",
+                                                          "Vehicles",
+                                                          "World"};
+    return names;
+}

@@ -1,0 +1,16 @@
+#include "script/handlers/pending/pending.h"
+
+PENDING_INTEGER(AgentHandlers, IntegerRV_WDTH, "")
+PENDING_INTEGER(AgentHandlers, IntegerRV_HGHT, "")
+PENDING_INTEGER(AgentHandlers, IntegerRV_POSE, "")
+PENDING_INTEGER(AgentHandlers, IntegerRV_PWTH, "")
+PENDING_INTEGER(AgentHandlers, IntegerRV_PHGT, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_RELX, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_RELY, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_POSX, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_POSY, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_POSL, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_POSR, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_POSB, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_POST, "")
+PENDING_FLOAT(AgentHandlers, FloatRV_DISQ, "")

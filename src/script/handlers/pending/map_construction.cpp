@@ -1,0 +1,16 @@
+#include "script/handlers/pending/pending.h"
+
+PENDING_COMMAND(MapHandlers, Command_DELR, "")
+PENDING_COMMAND(MapHandlers, Command_DELM, "")
+PENDING_COMMAND(MapHandlers, Command_MAPK, "")
+PENDING_COMMAND(MapHandlers, Command_DOOR, "")
+PENDING_COMMAND(MapHandlers, Command_MAPD, "")
+PENDING_COMMAND(MapHandlers, Command_ADDB, "")
+PENDING_COMMAND(MapHandlers, Command_LINK, "")
+PENDING_COMMAND(MapHandlers, Command_BRMI, "")
+PENDING_INTEGER(MapHandlers, IntegerRV_DOOR, "")
+PENDING_INTEGER(MapHandlers, IntegerRV_MAPW, "")
+PENDING_INTEGER(MapHandlers, IntegerRV_MAPH, "")
+PENDING_INTEGER(MapHandlers, IntegerRV_ADDM, "")
+PENDING_INTEGER(MapHandlers, IntegerRV_ADDR, "")
+PENDING_INTEGER(MapHandlers, IntegerRV_LINK, "")

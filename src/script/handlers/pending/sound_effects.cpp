@@ -1,0 +1,15 @@
+#include "script/handlers/pending/pending.h"
+
+PENDING_COMMAND(SoundHandlers, Command_SNDE, "")
+PENDING_COMMAND(SoundHandlers, Command_SNDQ, "")
+PENDING_COMMAND(SoundHandlers, Command_SNDC, "")
+PENDING_COMMAND(SoundHandlers, Command_SNDL, "")
+PENDING_COMMAND(SoundHandlers, Command_STPC, "")
+PENDING_COMMAND(SoundHandlers, Command_FADE, "")
+PENDING_COMMAND(SoundHandlers, Command_SNDW, "")
+PENDING_COMMAND(SoundHandlers, Command_VOLU, "")
+PENDING_COMMAND(SoundHandlers, Command_THRT, "")
+PENDING_COMMAND(SoundHandlers, Command_SNDR, "")
+PENDING_INTEGER(SoundHandlers, IntegerRV_VOLU, "")
+PENDING_INTEGER(SoundHandlers, IntegerRV_THRT, "")
+PENDING_FLOAT(SoundHandlers, FloatRV_SNDR, "")

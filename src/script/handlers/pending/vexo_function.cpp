@@ -1,0 +1,3 @@
+#include "script/handlers/pending/pending.h"
+
+PENDING_STRING(GeneralHandlers, StringRV_VEXO, "")
