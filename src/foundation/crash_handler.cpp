@@ -7,13 +7,13 @@
 #include <cstdlib>
 #include <cstring>
 #include <exception>
-#include <filesystem>
 #include <string>
 #include <vector>
 
 #include "foundation/symbol_map.h"
 #include "platform/crash_signals.h"
 #include "platform/dialogs.h"
+#include "platform/paths.h"
 #include "platform/program_image.h"
 
 namespace {
@@ -58,11 +58,20 @@ void WriteFault(CrashFile& file, const CrashFault& fault) {
     file.WriteHex(fault.address);
     file.Write("\n");
     switch (fault.access) {
-        case CrashFault::Access::None: return;
-        case CrashFault::Access::Read: file.Write("Read from "); break;
-        case CrashFault::Access::Write: file.Write("Wrote to "); break;
-        case CrashFault::Access::Execute: file.Write("Executed at "); break;
-        case CrashFault::Access::Unknown: file.Write("Accessed "); break;
+        case CrashFault::Access::None:
+            return;
+        case CrashFault::Access::Read:
+            file.Write("Read from ");
+            break;
+        case CrashFault::Access::Write:
+            file.Write("Wrote to ");
+            break;
+        case CrashFault::Access::Execute:
+            file.Write("Executed at ");
+            break;
+        case CrashFault::Access::Unknown:
+            file.Write("Accessed ");
+            break;
     }
     file.WriteHex(fault.accessed);
     file.Write("\n");
@@ -81,11 +90,10 @@ void WriteLastError(CrashFile& file) {
 
 void CrashHandler::Install(const char* product, const char* version) {
     Copy(crash.title, std::string(product) + " " + version);
-    std::error_code error;
     const std::string name = "engine_crash.txt";
     const std::string fallback = UserFolder() + "/" + name;
-    const std::string path = std::filesystem::absolute(name, error).string();
-    Copy(crash.reportPath, error || path.size() >= sizeof crash.reportPath ? fallback : path);
+    const std::string path = AbsolutePath(name);
+    Copy(crash.reportPath, path.size() < sizeof crash.reportPath ? path : fallback);
     Copy(crash.fallbackPath, fallback);
     Copy(crash.programPath, ProgramPath());
     const ProgramImage image = LoadedImages().front();
@@ -139,7 +147,8 @@ void CrashHandler::Report(const char* message, const CrashFault* fault) {
         WriteReport(message, fault);
         reported = true;
     } else if (!again) {
-        for (int i = 0; i < 3000 && !reported; ++i) SleepMilliseconds(10);
+        for (int i = 0; i < 3000 && !reported; ++i)
+            SleepMilliseconds(10);
     }
 }
 
@@ -158,8 +167,8 @@ void CrashHandler::WriteReport(const char* message, const CrashFault* fault) {
         file.Write("Image base ");
         file.WriteHex(crash.imageBase);
         file.Write("\n\nBacktrace (most recent first):\n");
-        crash.frameCount = CaptureStack(fault ? fault->context : nullptr, crash.frames,
-                                        std::size(crash.frames));
+        crash.frameCount =
+            CaptureStack(fault ? fault->context : nullptr, crash.frames, std::size(crash.frames));
         for (std::size_t i = 0; i < crash.frameCount; ++i) {
             file.Write("  ");
             file.WriteHex(crash.frames[i]);

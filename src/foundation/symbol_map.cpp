@@ -16,6 +16,7 @@ struct Symbol {
 };
 
 std::string DisplayName(const std::string& name) {
+    if (!name.starts_with("_Z")) return name;  // of a C function
     const std::unique_ptr<char, void (*)(void*)> readable(
         abi::__cxa_demangle(name.c_str(), nullptr, nullptr, nullptr), std::free);
     return readable ? readable.get() : name;
@@ -61,7 +62,8 @@ std::string ResolveAgainstMapFile(const std::string& mapFile, std::uintptr_t ima
         if (!words || symbol.address < preferred) continue;
         symbol.address += imageBase - preferred;
         symbol.object = word;
-        while (words >> word) symbol.object = word;
+        while (words >> word)
+            symbol.object = word;
         for (std::size_t i = 0; i < addresses.size(); ++i) {
             // All but the first are return addresses, which may already belong to the function
             // after the one that made the call.

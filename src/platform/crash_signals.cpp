@@ -50,8 +50,8 @@ CrashFault::Access AccessOf([[maybe_unused]] const void* context) {
 
 CrashFault Describe(int signal, const siginfo_t& info, const void* context) {
     const Registers registers = RegistersOf(context);
-    CrashFault fault{"Unknown exception", 0,       registers.instruction, CrashFault::Access::None,
-                     0,                   context};
+    CrashFault fault{"Unknown exception",      0, registers.instruction,
+                     CrashFault::Access::None, 0, context};
     auto set = [&](std::uint32_t code, const char* name) {
         fault.code = code;
         fault.name = name;
@@ -90,11 +90,21 @@ CrashFault Describe(int signal, const siginfo_t& info, const void* context) {
             break;
         case SIGFPE:
             switch (info.si_code) {
-                case FPE_INTDIV: set(0xC0000094, "Integer divide by zero"); break;
-                case FPE_FLTDIV: set(0xC000008E, "Float divide by zero"); break;
-                case FPE_FLTOVF: set(0xC0000091, "Float overflow"); break;
-                case FPE_FLTUND: set(0xC0000093, "Float underflow"); break;
-                case FPE_FLTSUB: set(0xC000008C, "Array bounds exceeded"); break;
+                case FPE_INTDIV:
+                    set(0xC0000094, "Integer divide by zero");
+                    break;
+                case FPE_FLTDIV:
+                    set(0xC000008E, "Float divide by zero");
+                    break;
+                case FPE_FLTOVF:
+                    set(0xC0000091, "Float overflow");
+                    break;
+                case FPE_FLTUND:
+                    set(0xC0000093, "Float underflow");
+                    break;
+                case FPE_FLTSUB:
+                    set(0xC000008C, "Array bounds exceeded");
+                    break;
             }
             break;
     }
@@ -156,7 +166,8 @@ void SetCrashSignalHandler(void (*newHandler)(const CrashFault&)) {
     action.sa_sigaction = OnSignal;
     // The handler guards some of its own steps, so it must be able to fault in turn.
     action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
-    for (int signal : signals) sigaction(signal, &action, nullptr);
+    for (int signal : signals)
+        sigaction(signal, &action, nullptr);
 }
 
 void ResetAbortSignal() {
@@ -200,8 +211,11 @@ std::size_t CaptureStack(const void* context, std::uintptr_t* frames, std::size_
         void* frames[most];
         int count = 0;
     } walk;
-    RunGuarded([](void* w) { static_cast<Walk*>(w)->count = backtrace(static_cast<Walk*>(w)->frames, most); },
-               &walk);
+    RunGuarded(
+        [](void* w) {
+            static_cast<Walk*>(w)->count = backtrace(static_cast<Walk*>(w)->frames, most);
+        },
+        &walk);
 
     int first = 1;  // not this function
     std::size_t count = 0;
@@ -220,8 +234,8 @@ std::size_t CaptureStack(const void* context, std::uintptr_t* frames, std::size_
 }
 
 CrashFile::CrashFile(const char* path, Mode mode)
-    : descriptor(open(path, O_WRONLY | O_CLOEXEC |
-                                (mode == Mode::Create ? O_CREAT | O_TRUNC : O_APPEND),
+    : descriptor(open(path,
+                      O_WRONLY | O_CLOEXEC | (mode == Mode::Create ? O_CREAT | O_TRUNC : O_APPEND),
                       0600)) {}
 
 CrashFile::~CrashFile() {
@@ -242,7 +256,8 @@ void CrashFile::WriteHex(std::uintptr_t number) {
     char text[2 + 16 + 1];
     char* digit = text + sizeof text - 1;
     *digit = 0;
-    for (int i = 0; i < 8 || number != 0; ++i, number >>= 4) *--digit = "0123456789ABCDEF"[number & 15];
+    for (int i = 0; i < 8 || number != 0; ++i, number >>= 4)
+        *--digit = "0123456789ABCDEF"[number & 15];
     *--digit = 'x';
     *--digit = '0';
     Write(digit);
@@ -254,7 +269,8 @@ void ParkCrashWorker(void (*work)()) {
     // Signals that are sent to the program are for its other threads.
     sigset_t all, before;
     sigfillset(&all);
-    for (int signal : signals) sigdelset(&all, signal);
+    for (int signal : signals)
+        sigdelset(&all, signal);
     pthread_sigmask(SIG_BLOCK, &all, &before);
     pthread_t thread;
     workerParked = pthread_create(&thread, nullptr, WorkerThread, nullptr) == 0;
@@ -265,7 +281,8 @@ void ParkCrashWorker(void (*work)()) {
 void RunCrashWorker(int milliseconds) {
     if (!workerParked) return;
     sem_post(&workerNeeded);
-    for (int waited = 0; !workerDone && waited < milliseconds; waited += 10) SleepMilliseconds(10);
+    for (int waited = 0; !workerDone && waited < milliseconds; waited += 10)
+        SleepMilliseconds(10);
 }
 
 void SleepMilliseconds(int milliseconds) {

@@ -8,8 +8,8 @@
 struct CrashFault {
     enum class Access : std::uint8_t { None, Read, Write, Execute, Unknown };
 
-    const char* name;      // null for an abort, which is no fault
-    std::uint32_t code;    // the number that reports use for this kind of fault
+    const char* name;        // null for an abort, which is no fault
+    std::uint32_t code;      // the number that reports use for this kind of fault
     std::uintptr_t address;  // of the instruction
     Access access;
     std::uintptr_t accessed;

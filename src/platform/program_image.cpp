@@ -52,8 +52,8 @@ std::vector<ProgramImage> LoadedImages() {
             for (int i = 0; i < info->dlpi_phnum; ++i) {
                 const ElfW(Phdr)& segment = info->dlpi_phdr[i];
                 if (segment.p_type == PT_LOAD)
-                    image.size = std::max<std::uintptr_t>(image.size,
-                                                          segment.p_vaddr + segment.p_memsz);
+                    image.size =
+                        std::max<std::uintptr_t>(image.size, segment.p_vaddr + segment.p_memsz);
                 if (segment.p_type == PT_NOTE && image.id.empty())
                     image.id = BuildId(*info, segment);
             }
@@ -67,6 +67,6 @@ std::vector<ProgramImage> LoadedImages() {
 
 bool StartProgram(const char* const* arguments) {
     pid_t child;
-    return posix_spawn(&child, arguments[0], nullptr, nullptr,
-                       const_cast<char* const*>(arguments), environ) == 0;
+    return posix_spawn(&child, arguments[0], nullptr, nullptr, const_cast<char* const*>(arguments),
+                       environ) == 0;
 }
