@@ -15,6 +15,7 @@
 #include "platform/dialogs.h"
 #include "platform/paths.h"
 #include "platform/program_image.h"
+#include "platform/system_info.h"
 
 namespace {
 

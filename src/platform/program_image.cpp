@@ -6,8 +6,9 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <climits>
 #include <cstring>
+
+#include "platform/system_info.h"
 
 namespace {
 
@@ -35,12 +36,6 @@ std::string BuildId(const dl_phdr_info& info, const ElfW(Phdr) & segment) {
 }
 
 }  // namespace
-
-std::string ProgramPath() {
-    char path[PATH_MAX];
-    const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
-    return length > 0 ? std::string(path, length) : std::string();
-}
 
 std::vector<ProgramImage> LoadedImages() {
     std::vector<ProgramImage> images;

@@ -15,9 +15,6 @@ struct ProgramImage {
 // The running program's comes first.
 std::vector<ProgramImage> LoadedImages();
 
-// The running program's file.
-std::string ProgramPath();
-
 // Starts a program without waiting for it. The list of arguments begins with the program's path and
 // ends with a null. It allocates nothing, so that a crashing program can call it.
 bool StartProgram(const char* const* arguments);
