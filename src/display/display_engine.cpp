@@ -13,14 +13,8 @@
 
 namespace {
 
-std::unique_ptr<DisplayEngine>& Current() {
-    // Bitmaps may outlive everything else and still look for the engine.
-    static auto& engine = *new std::unique_ptr<DisplayEngine>;
-    return engine;
-}
-
-template <class Image>
-using DrawWithOptions = void (DisplayEngine::*)(Point, Image&, const DrawOptions&);
+// Never deleted at the end of the process: bitmaps may still give their textures back.
+DisplayEngine* current = nullptr;
 
 DrawOptions Flipped(bool horizontally, bool vertically) {
     DrawOptions options;
@@ -72,18 +66,17 @@ DisplayEngine::DisplayEngine() {
 }
 
 DisplayEngine& DisplayEngine::Instance() {
-    if (!Current()) Current() = std::make_unique<SDLDisplayEngine>();
-    return *Current();
+    if (!current) current = new SDLDisplayEngine;
+    return *current;
 }
 
 DisplayEngine* DisplayEngine::Existing() {
-    return Current().get();
+    return current;
 }
 
 void DisplayEngine::Replace(std::unique_ptr<DisplayEngine> engine) {
-    // The old one may still be asked for while it goes.
-    Current().reset();
-    Current() = std::move(engine);
+    delete current;
+    current = engine.release();
 }
 
 float DisplayEngine::SaveInterfaceScale(float wanted) {
