@@ -175,9 +175,13 @@ void SDLDisplayEngine::ForgetBitmaps() {
 // --- Off-screen targets ---
 
 RenderTarget* SDLDisplayEngine::CreateRenderTarget(int width, int height) {
-    if (width <= 0 || height <= 0 || !renderer) return nullptr;
-    SDLTexture texture = CreateTexture(SDL_TEXTUREACCESS_TARGET, width, height);
-    if (!texture) return nullptr;
+    if (width <= 0 || height <= 0) return nullptr;
+    // Without a window there is nothing to see, but whoever needs a target can go on.
+    SDLTexture texture;
+    if (renderer) {
+        texture = CreateTexture(SDL_TEXTUREACCESS_TARGET, width, height);
+        if (!texture) return nullptr;
+    }
     auto* target = new Target;
     target->width = width;
     target->height = height;
