@@ -41,8 +41,7 @@ int Camera::GetMetaRoomID() const {
 
 const MetaRoom* Camera::GetWrappingMetaRoom() const {
     const Map* map = cameraWorld.map;
-    if (!map || map->GetWrappingMetaRoomCount() == 0) return nullptr;
-    const MetaRoom* room = map->GetMetaRoom(GetMetaRoomID());
+    const MetaRoom* room = map ? map->GetMetaRoom(GetMetaRoomID()) : nullptr;
     return room && room->wraps ? room : nullptr;
 }
 

@@ -26,9 +26,9 @@ public:
     // stays where the player put it; the view is pulled along.
     enum class TrackStyle { Brittle = 0, Flexible = 1, Hard = 2 };
 
-    class CameraException : public BasicException {
+    class CameraException : public NumberedException {
     public:
-        using BasicException::BasicException;
+        using NumberedException::NumberedException;
     };
 
     Camera() : Camera(false) {}

@@ -2,6 +2,7 @@
 
 #include "app/app_state.h"
 #include "display/camera_sprite.h"
+#include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
 #include "foundation/record.h"

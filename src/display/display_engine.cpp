@@ -6,9 +6,11 @@
 #include <utility>
 
 #include "app/app_state.h"
+#include "display/line_pixels.h"
 #include "display/sdl/sdl_display_engine.h"
 #include "foundation/configurator.h"
 #include "images/bitmap.h"
+#include "images/image_conversion.h"
 #include "images/pixel.h"
 
 namespace {
@@ -86,6 +88,13 @@ float DisplayEngine::SaveInterfaceScale(float wanted) {
     Configurator::User().Set("InterfaceScale", text.str());
     appState.refreshView = true;
     return scale;
+}
+
+bool DisplayEngine::SafeImageConvert(const std::string& path, const std::string& temporaryPath,
+                                     int pixelFormat) {
+    const bool isGPU = std::string_view(GetBackendName()) == "GPU";
+    return ConvertImageFile(path, temporaryPath, pixelFormat,
+                            isGPU ? "DisplayEngine" : "SDLDisplayEngine");
 }
 
 void DisplayEngine::DrawImage(Point position, Bitmap& bitmap) {

@@ -14,8 +14,11 @@ void MapImage::Update() {
     }
     std::vector<Segment> doors;
     for (const auto& door : cameraWorld.map->GetDoors()) {
-        Segment segment = {RoundToInt32(door->start.x), RoundToInt32(door->start.y),
-                           RoundToInt32(door->end.x), RoundToInt32(door->end.y), {}};
+        Segment segment = {RoundToInt32(door->start.x),
+                           RoundToInt32(door->start.y),
+                           RoundToInt32(door->end.x),
+                           RoundToInt32(door->end.y),
+                           {}};
         if (door->IsWall()) {
             segment.style = {0, 255, 255};
         } else {

@@ -5,8 +5,12 @@ namespace {
 enum Side { Below = 1, Above = 2, Right = 4, Left = 8 };
 
 int SidesOf(const Rect& r, Point p) {
-    return (p.y >= r.bottom ? Below : p.y < r.top ? Above : 0) |
-           (p.x >= r.right ? Right : p.x < r.left ? Left : 0);
+    return (p.y >= r.bottom ? Below
+            : p.y < r.top   ? Above
+                            : 0) |
+           (p.x >= r.right ? Right
+            : p.x < r.left ? Left
+                           : 0);
 }
 
 }  // namespace

@@ -22,6 +22,6 @@ struct TransitionStep {
     };
 
     std::vector<Piece> pieces;
-    std::vector<FloatRect> black;
+    std::vector<FloatRect> black{};
     Bitmap* image = nullptr;
 };

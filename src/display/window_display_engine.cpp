@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/app_state.h"
 #include "display/console.h"
 #include "display/window_geometry.h"
+#include "images/bitmap.h"
 #include "images/shared_gallery.h"
 
 namespace {
@@ -22,6 +24,10 @@ float SnapToOne(float scale) {
 }
 
 }  // namespace
+
+WindowDisplayEngine::WindowDisplayEngine() = default;
+
+WindowDisplayEngine::~WindowDisplayEngine() = default;
 
 bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) {

@@ -22,6 +22,10 @@ class Gallery;
 // scale those of the interface.
 class WindowDisplayEngine : public DisplayEngine {
 public:
+    WindowDisplayEngine();
+    // An engine shuts down in its own destructor, while its renderer can still be closed.
+    ~WindowDisplayEngine() override;
+
     bool Start(const std::string& transitionSprite, bool fullScreen) override;
     void Shutdown() override;
     void SetStarted(bool isStarted) override { started = isStarted; }

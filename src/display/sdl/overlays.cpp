@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "display/console.h"
 #include "display/screen_overlays.h"

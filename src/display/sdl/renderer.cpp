@@ -1,9 +1,11 @@
 #include <SDL3/SDL.h>
 
 #include <string>
+#include <utility>
 
 #include "display/console.h"
 #include "display/sdl/sdl_display_engine.h"
+#include "images/bitmap.h"
 
 namespace {
 

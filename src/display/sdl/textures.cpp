@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "display/sdl/sdl_display_engine.h"
 #include "images/bitmap.h"

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "display/sdl/sdl_display_engine.h"
 #include "images/bitmap.h"
