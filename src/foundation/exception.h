@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <exception>
 #include <string>
 #include <utility>
@@ -13,4 +14,16 @@ public:
 
 private:
     std::string message;
+};
+
+// The exceptions of files, pictures, genomes and sounds also carry a number that tells apart the
+// places that throw them.
+class NumberedException : public BasicException {
+public:
+    NumberedException(std::string text, int where)
+        : BasicException(std::move(text)), number(static_cast<std::uint16_t>(where)) {}
+    std::uint16_t GetNumber() const { return number; }
+
+private:
+    std::uint16_t number;
 };

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/checked_format.h"
+#include "foundation/exception.h"
+
+// Every text that the engine shows or looks up by name. Texts are grouped under tags, and one is
+// addressed by its tag and its index there. They come from "*.catalogue" files, in the language
+// variant that fits best. Main thread only; a text must not be kept across a reload.
+class Catalogue {
+public:
+    class Err : public BasicException {
+    public:
+        template <class... Arguments>
+        explicit Err(std::string_view format, const Arguments&... arguments)
+            : BasicException("Catalogue Error: " + FormatText(format, arguments...)) {}
+    };
+
+    struct Tag {
+        std::vector<std::string> strings;
+        // What the file declares; -1 until the tag's end was read.
+        std::int32_t count = -1;
+        bool isOverride = false;
+    };
+
+    // The catalogue that the engine reads its texts from.
+    static Catalogue& Instance();
+
+    // Reading
+    const std::string& Get(std::string_view tag, std::int32_t index) const;
+    // The number of strings of a tag; none when there is no such tag.
+    std::optional<std::int32_t> FindTag(std::string_view tag) const;
+    // The same for a tag that has to be there: throws when it isn't.
+    std::int32_t GetCount(std::string_view tag) const;
+    // In the order of their names, so that lower_bound finds the first one with a prefix.
+    const std::map<std::string, Tag, std::less<>>& GetTags() const { return tags; }
+
+    // Loading
+    void AddDir(const std::string& directory, const std::string& language);
+    // Throws when a tag that both hold differs in a string that both have, unless one overrides.
+    void MergeTag(const Catalogue& other) const;
+    // Reads the directories, main one first, into one catalogue: the longer definition of a tag
+    // wins, and an overriding one always. Throws and changes nothing when one of them is bad.
+    void Load(const std::vector<std::string>& directories, const std::string& language);
+
+private:
+    void AddFile(const std::string& path);
+
+    std::map<std::string, Tag, std::less<>> tags;
+};

@@ -1,0 +1,255 @@
+#include "foundation/directory_manager.h"
+
+#include <array>
+#include <cstdio>
+#include <vector>
+
+#include "app/app_state.h"
+#include "foundation/configurator.h"
+#include "foundation/error_message.h"
+#include "foundation/strings.h"
+#include "platform/paths.h"
+#include "platform/system_info.h"
+
+namespace {
+
+// What becomes of a kind when the player's data is kept apart from the installation.
+enum class Split {
+    Twin,        // the player's files lie in a folder of their own, beside the installed ones
+    Moved,       // there is only the player's folder
+    InstallOnly  // nothing changes
+};
+
+struct Kind {
+    const char* key;
+    const char* defaultFolder;
+    Split split;
+};
+
+constexpr std::array<Kind, DirectoryKind::Count> kinds = {{
+    {"Main Directory", "", Split::Twin},
+    {"Sounds Directory", "Sounds", Split::Twin},
+    {"Images Directory", "Images", Split::Twin},
+    {"Genetics Directory", "Genetics", Split::Twin},
+    {"Body Data Directory", "Body Data", Split::Twin},
+    {"Overlay Data Directory", "Overlay Data", Split::Twin},
+    {"Backgrounds Directory", "Backgrounds", Split::Twin},
+    {"Catalogue Directory", "Catalogue", Split::Twin},
+    {"Bootstrap Directory", "Bootstrap", Split::InstallOnly},
+    {"Worlds Directory", "My Worlds", Split::Moved},
+    {"Exported Vivarions Directory", "My Vivarions", Split::Moved},
+    {"Resource Files Directory", "My Agents", Split::Twin},
+    {"Journal Directory", "Journal", Split::Moved},
+    {"Creature Database Directory", "Creature Galleries", Split::Moved},
+    {"Users Directory", "Users", Split::Moved},
+    {"Shaders Directory", "Shaders", Split::Twin},
+}};
+
+struct Place {
+    std::string install;
+    std::string userData;  // the same unless the two are kept apart
+};
+
+struct Directories {
+    std::array<std::vector<Place>, DirectoryKind::Count> places;  // [kind][set]
+    std::int32_t mainAuxiliary = 0;
+    std::string userDataRoot;
+    std::string currentWorld;
+};
+
+Directories& TheDirectories() {
+    // Never destroyed: files are looked up while the process ends.
+    static Directories& directories = *new Directories;
+    return directories;
+}
+
+// Whether the player's data belongs under the documents folder, and why.
+bool ChooseSplit(const std::string& userRoot, std::string& reason) {
+    const Configurator& user = Configurator::User();
+    if (user.Contains("SplitDirectory")) {
+        std::int32_t value = 0;
+        user.GetInteger("SplitDirectory", value);
+        reason = value != 0 ? "SplitDirectory=1 in user.cfg" : "SplitDirectory=0 in user.cfg";
+        return value != 0;
+    }
+    if (!userRoot.empty() && DirectoryManager::FolderHasWorlds(userRoot + "My Worlds", true)) {
+        std::string installWorlds = Configurator::GetMachineString("Worlds Directory");
+        if (installWorlds.empty()) {
+            installWorlds =
+                WithSeparator(Configurator::GetMachineString("Main Directory")) + "My Worlds";
+        }
+        if (!DirectoryManager::FolderHasWorlds(installWorlds, false)) {
+            reason = "existing worlds found under Documents";
+            return true;
+        }
+    }
+    constexpr const char* probe = "split_install_test.tmp";
+    std::FILE* file = OpenFile(probe, "w");
+    if (!file) {
+        reason = "install directory is not writable";
+        return true;
+    }
+    std::fclose(file);
+    DeleteOneFile(probe);
+    reason = "install directory is writable";
+    return false;
+}
+
+std::string ChooseUserDataRoot() {
+    const std::string documents = DocumentsFolder();
+    const std::string userRoot =
+        documents.empty()
+            ? ""
+            : documents + "Vivarions/" + Configurator::GetMachineString("Game Name") + "/";
+    std::string reason;
+    const bool split = ChooseSplit(userRoot, reason);
+    if (!split || userRoot.empty()) {
+        if (split) reason = "could not locate Documents folder";
+        std::printf("Split install: OFF (%s)\n", reason.c_str());
+        return {};
+    }
+    CreateFolder(userRoot);
+    std::printf("Split install: ON (%s) - user data under %s\n", reason.c_str(), userRoot.c_str());
+    return userRoot;
+}
+
+// World folders are named like the last folder of a kind, so each path needs one between two
+// separators: "Sounds/" becomes "./Sounds/".
+std::string WithLastFolder(std::string path) {
+    const std::size_t separator = path.find_last_of("/\\", path.size() - 2);
+    return path.size() >= 2 && separator != std::string::npos ? path : "./" + path;
+}
+
+constexpr const char* readContext = "DirectoryManager::ReadFromConfigurationFiles";
+
+// Fills the sets of one kind. False when the main one is missing.
+bool ReadKind(Directories& directories, std::int32_t index) {
+    const Kind& kind = kinds[static_cast<std::size_t>(index)];
+    std::vector<Place>& places = directories.places[static_cast<std::size_t>(index)];
+    const bool isSplit = !directories.userDataRoot.empty();
+    for (int set = 0;; ++set) {
+        std::string key = kind.key;
+        if (set > 0) key = "Auxiliary " + std::to_string(set) + " " + key;
+        std::string path;
+        if (isSplit && kind.split == Split::Moved) {
+            if (set > 0) return true;
+            path = directories.userDataRoot + kind.defaultFolder;
+            CreateFolder(path);
+        } else {
+            path = Configurator::GetMachineString(key);
+            if (path.empty()) {
+                if (set > 0) return true;
+                if (index == DirectoryKind::Main) {
+                    ErrorMessageHandler::NonLocalisable("NLE0001: '%s' setting not found.",
+                                                        readContext, key);
+                    return false;
+                }
+                path = directories.places[DirectoryKind::Main][0].install + kind.defaultFolder;
+                CreateFolder(path);
+            }
+        }
+        path = WithSeparator(path);
+        if (!PathExists(path)) {
+            if (set > 0) return true;
+            ErrorMessageHandler::NonLocalisable(
+                "NLE0002: The following directory doesn't exist:\n%s\n"
+                "Make sure the configuration file entry is correct!",
+                readContext, path);
+            return false;
+        }
+        if (index != DirectoryKind::Main) path = WithLastFolder(path);
+        std::string userData = path;
+        if (isSplit && kind.split == Split::Twin) {
+            userData = WithSeparator(directories.userDataRoot + kind.defaultFolder);
+            CreateFolder(userData);
+        }
+        places.push_back({path, userData});
+    }
+}
+
+}  // namespace
+
+bool DirectoryManager::ReadFromConfigurationFiles() {
+    Directories& directories = TheDirectories();
+    Reset();
+    Configurator::Machine().GetInteger("Main Auxiliary", directories.mainAuxiliary);
+    directories.userDataRoot = ChooseUserDataRoot();
+    for (std::int32_t kind = 0; kind < DirectoryKind::Count; ++kind) {
+        if (kind == DirectoryKind::Users && appState.gameName != "Quayholm") {
+            directories.places[DirectoryKind::Users] = {directories.places[DirectoryKind::Main][0]};
+        } else if (!ReadKind(directories, kind)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+std::string DirectoryManager::GetDirectory(std::int32_t kind, std::int32_t set, bool fromUserData) {
+    const Directories& directories = TheDirectories();
+    if (kind < 0 || kind >= DirectoryKind::Count) {
+        std::fprintf(stderr, "Tried to read directory %d when we only have %d\n", kind,
+                     DirectoryKind::Count);
+        return {};
+    }
+    const std::vector<Place>& places = directories.places[static_cast<std::size_t>(kind)];
+    if (set < 0 || static_cast<std::size_t>(set) >= places.size()) {
+        std::fprintf(stderr, "Tried to read auxiliary %d when we only have %zu for directory %d\n",
+                     set, places.size(), kind);
+        return {};
+    }
+    const Place& place = places[static_cast<std::size_t>(set)];
+    return fromUserData ? place.userData : place.install;
+}
+
+std::int32_t DirectoryManager::GetSetCount(std::int32_t kind) {
+    if (kind < 0 || kind >= DirectoryKind::Count) return 0;
+    const auto& places = TheDirectories().places[static_cast<std::size_t>(kind)];
+    return static_cast<std::int32_t>(places.size());
+}
+
+std::int32_t DirectoryManager::GetMainAuxiliary() {
+    return TheDirectories().mainAuxiliary;
+}
+
+std::string DirectoryManager::GetUserDataRoot() {
+    return TheDirectories().userDataRoot;
+}
+
+bool DirectoryManager::GetWorldDirectory(std::string_view folder, std::string& path, bool create,
+                                         const std::string& worldName) {
+    const Directories& directories = TheDirectories();
+    const std::string& world = worldName.empty() ? directories.currentWorld : worldName;
+    path = GetDirectory(DirectoryKind::Worlds, directories.mainAuxiliary, false);
+    if (!world.empty()) path += world + "/";
+    path.append(folder).append("/");
+    return !world.empty() && (FolderExists(path) || (create && CreateFolder(path)));
+}
+
+bool DirectoryManager::GetWorldDirectoryFor(std::int32_t kind, std::string& path, bool create,
+                                            const std::string& worldName) {
+    path = GetDirectory(kind, TheDirectories().mainAuxiliary, false);
+    if (path.size() < 2) return false;
+    const std::size_t separator = path.find_last_of("/\\", path.size() - 2);
+    if (separator == std::string::npos) return false;
+    const std::string folder = path.substr(separator + 1, path.size() - separator - 2);
+    return GetWorldDirectory(folder, path, create, worldName);
+}
+
+void DirectoryManager::SetCurrentWorld(const std::string& worldName) {
+    TheDirectories().currentWorld = worldName;
+}
+
+bool DirectoryManager::FolderHasWorlds(const std::string& path, bool countStartup) {
+    std::vector<FolderEntry> entries;
+    ListFolder(path, "*", entries);
+    for (const FolderEntry& entry : entries) {
+        if (entry.isFolder && (countStartup || !EqualsIgnoringCase(entry.name, "Startup"))) {
+            return true;
+        }
+    }
+    return false;
+}
+
+void DirectoryManager::Reset() {
+    TheDirectories() = {};
+}

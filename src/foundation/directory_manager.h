@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// The folders of a game. Saved worlds hold these numbers.
+namespace DirectoryKind {
+enum : std::int32_t {
+    Main,
+    Sounds,
+    Images,
+    Genetics,
+    BodyData,
+    OverlayData,
+    Backgrounds,
+    Catalogue,
+    Bootstrap,
+    Worlds,
+    ExportedCreatures,
+    Resources,
+    Journal,
+    CreatureDatabase,
+    Users,
+    Shaders,
+    Count
+};
+}
+
+// Tells where files of a kind live. Each kind has one folder in the main installation, and one in
+// each auxiliary game that machine.cfg names; beside each stands the folder for what the player
+// adds, which is another one when the installation itself can't be written. All paths end in a
+// separator. Filled once at the start, on the main thread, and only read afterwards.
+class DirectoryManager {
+public:
+    // False after it has told the player which setting or folder is missing.
+    static bool ReadFromConfigurationFiles();
+
+    // Empty, with a line on standard error, when there is no such kind or set.
+    static std::string GetDirectory(std::int32_t kind, std::int32_t set, bool fromUserData);
+    static std::int32_t GetSetCount(std::int32_t kind);
+    // The set that most look-ups use: 0 unless machine.cfg says otherwise.
+    static std::int32_t GetMainAuxiliary();
+    // The folder of the player's data; empty when it is kept in the installation.
+    static std::string GetUserDataRoot();
+
+    // The folder of a name, or of the same name as a kind's, inside a world's folder. True when it
+    // exists; an empty world name means the world in use.
+    static bool GetWorldDirectory(std::string_view folder, std::string& path, bool create,
+                                  const std::string& worldName = {});
+    static bool GetWorldDirectoryFor(std::int32_t kind, std::string& path, bool create,
+                                     const std::string& worldName = {});
+    // The World tells its name when it is loaded or renamed, and an empty one when it goes.
+    static void SetCurrentWorld(const std::string& worldName);
+
+    // Whether a folder holds worlds, the "Startup" one counted or not.
+    static bool FolderHasWorlds(const std::string& path, bool countStartup);
+
+    // Forgets all folders, as before the start.
+    static void Reset();
+};

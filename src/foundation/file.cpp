@@ -1,0 +1,76 @@
+#include "foundation/file.h"
+
+#include "foundation/error_message.h"
+#include "platform/paths.h"
+#include "platform/raw_file.h"
+
+File::File(const std::string& fileName, Access access) {
+    Open(fileName, access);
+    name = fileName;
+}
+
+std::uint32_t File::Open(const std::string& fileName, Access access) {
+    Close();
+    if (!OpenStream(fileName, access, false)) {
+        throw FileException(ErrorMessageHandler::Format("file_error", 2, "File::Open", fileName,
+                                                        LastSystemErrorText()),
+                            __LINE__);
+    }
+    if (size == 0) {
+        throw FileException(ErrorMessageHandler::Format("file_error", 3, "File::Open", fileName),
+                            __LINE__);
+    }
+    return size;
+}
+
+std::uint32_t File::Create(const std::string& fileName, Access access) {
+    Close();
+    if (!OpenStream(fileName, access, true)) {
+        throw FileException(ErrorMessageHandler::Format("file_error", 4, "File::Create", fileName,
+                                                        LastSystemErrorText()),
+                            __LINE__);
+    }
+    return size;
+}
+
+bool File::OpenStream(const std::string& fileName, Access access, bool create) {
+    std::uint64_t found = 0;
+    stream = OpenInPlace(fileName, access != Access::Read, create, found);
+    writing = false;
+    size = static_cast<std::uint32_t>(found);
+    return stream != nullptr;
+}
+
+void File::Close() {
+    if (stream) {
+        std::fclose(stream);
+        name.clear();
+    }
+    stream = nullptr;
+    size = 0;
+}
+
+void File::Turn(bool toWriting) {
+    if (writing != toWriting) std::fseek(stream, 0, SEEK_CUR);
+    writing = toWriting;
+}
+
+std::size_t File::Read(void* destination, std::size_t count) {
+    if (!stream) return 0;
+    Turn(false);
+    return std::fread(destination, 1, count, stream);
+}
+
+std::size_t File::Write(const void* source, std::size_t count) {
+    if (!stream) return 0;
+    Turn(true);
+    return std::fwrite(source, 1, count, stream);
+}
+
+bool File::Seek(std::uint32_t offset) {
+    return stream && std::fseek(stream, static_cast<long>(offset), SEEK_SET) == 0;
+}
+
+std::uint32_t File::GetPosition() const {
+    return stream ? static_cast<std::uint32_t>(std::ftell(stream)) : 0;
+}

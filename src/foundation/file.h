@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+#include <string>
+
+#include "foundation/exception.h"
+
+// One open file, below 4 GiB. Failures to open it throw the catalogue's text; reading and writing
+// answer with the number of bytes that they managed.
+class File {
+public:
+    enum class Access { Read, Write, ReadAndWrite };
+
+    class FileException : public NumberedException {
+    public:
+        using NumberedException::NumberedException;
+    };
+
+    File() = default;
+    explicit File(const std::string& name, Access access = Access::Read);
+    ~File() { Close(); }
+    File(const File&) = delete;
+    File& operator=(const File&) = delete;
+
+    // Both close what was open and return the size.
+    std::uint32_t Open(const std::string& name, Access access = Access::Read);  // not an empty one
+    std::uint32_t Create(const std::string& name,
+                         Access access = Access::ReadAndWrite);  // or opens
+    void Close();
+
+    bool IsOpen() const { return stream != nullptr; }
+    const std::string& GetName() const { return name; }
+    std::uint32_t GetSize() const { return size; }  // when it was opened
+
+    std::size_t Read(void* destination, std::size_t count);
+    std::size_t Write(const void* source, std::size_t count);
+    bool Seek(std::uint32_t offset);
+    std::uint32_t GetPosition() const;
+
+private:
+    friend class MemoryMappedFile;
+    bool OpenStream(const std::string& name, Access access, bool create);
+    void Turn(bool toWriting);
+
+    std::string name;  // as given to the constructor
+    std::uint32_t size = 0;
+    std::FILE* stream = nullptr;
+    bool writing = false;  // the last access, which the C library must be told of when it changes
+};

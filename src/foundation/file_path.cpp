@@ -1,0 +1,112 @@
+#include "foundation/file_path.h"
+
+#include "foundation/archive.h"
+#include "foundation/strings.h"
+#include "platform/paths.h"
+
+FilePath::FilePath(std::string fileName, std::int32_t directoryKind, bool inWorld)
+    : name(std::move(fileName)), kind(directoryKind) {
+    std::string path;
+    resolvedInWorld = inWorld || FindFile(path, false);
+}
+
+// An image may be there in another format than the one it was asked for in.
+bool FilePath::TryFolder(const std::string& folder, std::string& path) const {
+    path = folder + name;
+    if (PathExists(path)) return true;
+    const std::size_t dot = name.find_last_of('.');
+    if (kind == DirectoryKind::Images && dot != std::string::npos) {
+        for (const char* extension : {"c16", "s32"}) {
+            const std::string variant = folder + name.substr(0, dot + 1) + extension;
+            if (!PathExists(variant)) continue;
+            path = variant;
+            return true;
+        }
+    }
+    return false;
+}
+
+// Names come from scripts and from agents that other people made.
+bool FilePath::IsSafe() const {
+    return kind < 0 || IsInnerName(name);
+}
+
+bool FilePath::FindFile(std::string& path, bool createFolder) const {
+    path.clear();
+    if (!IsSafe()) return false;
+    if (kind < 0) {
+        path = name;
+        return PathExists(name);
+    }
+    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
+    if (TryFolder(DirectoryManager::GetDirectory(kind, set, true), path)) return true;
+    std::string worldFolder;
+    const bool hasWorld = DirectoryManager::GetWorldDirectoryFor(kind, worldFolder, createFolder);
+    return hasWorld && TryFolder(worldFolder, path);
+}
+
+std::string FilePath::GetLocation() const {
+    if (kind < 0) return name;
+    if (!IsSafe()) return {};
+    std::string path;
+    if (resolvedInWorld) {
+        FindFile(path, false);
+        return path;
+    }
+    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
+    const std::string home = DirectoryManager::GetDirectory(kind, set, true);
+    if (TryFolder(home, path)) return path;
+    const std::string install = DirectoryManager::GetDirectory(kind, set, false);
+    if (install != home && TryFolder(install, path)) return path;
+    for (std::int32_t i = 0; i < DirectoryManager::GetSetCount(kind); ++i) {
+        if (i != set && TryFolder(DirectoryManager::GetDirectory(kind, i, false), path))
+            return path;
+    }
+    return home + name;
+}
+
+bool FilePath::Exists() const {
+    return PathExists(GetLocation());
+}
+
+void FilePath::Write(VivarionsArchive& archive) const {
+    archive.WriteInt(kind);
+    archive.WriteString(name);
+    archive.WriteInt(resolvedInWorld);
+}
+
+void FilePath::Read(VivarionsArchive& archive) {
+    kind = archive.ReadInt();
+    archive.ReadString(name);
+    archive.ReadInt();  // where the file was then says nothing about now
+    // Only a world of this machine may name files outside the game: an import's count as missing.
+    if (archive.GetExportMode() == VivarionsArchive::ExportMode::CutOut && !IsInnerName(name)) {
+        name.clear();
+    }
+    std::string path;
+    resolvedInWorld = FindFile(path, false);
+}
+
+bool FilePath::operator==(const FilePath& other) const {
+    return kind == other.kind && resolvedInWorld == other.resolvedInWorld &&
+           EqualsIgnoringCase(name, other.name);
+}
+
+bool FileList::Gather(const std::string& directory, std::vector<std::string>& names,
+                      std::string_view pattern) {
+    std::vector<FolderEntry> entries;
+    if (!ListFolder(directory, pattern, entries)) return false;
+    for (const FolderEntry& entry : entries) {
+        if (!entry.isFolder) names.push_back(entry.name);
+    }
+    return !entries.empty();
+}
+
+bool FileList::GatherDirectories(const std::string& directory, std::vector<std::string>& names) {
+    std::vector<FolderEntry> entries;
+    if (!ListFolder(directory, "*", entries)) return false;
+    for (const FolderEntry& entry : entries) {
+        if (entry.isFolder && entry.name[0] != '.') names.push_back(entry.name);
+    }
+    return true;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+#include "foundation/file.h"
+
+// A whole file in memory, with a cursor for whoever reads or writes it piece by piece. An access
+// that doesn't fit does nothing but mark the file as overrun, and the cursor moves on all the same:
+// a reader may take all its values and look at the mark once.
+class MemoryMappedFile {
+public:
+    class MemoryMappedFileException : public NumberedException {
+    public:
+        using NumberedException::NumberedException;
+    };
+
+    MemoryMappedFile() = default;
+    ~MemoryMappedFile() { Close(); }
+    MemoryMappedFile(const MemoryMappedFile&) = delete;
+    MemoryMappedFile& operator=(const MemoryMappedFile&) = delete;
+
+    // Size 0 means the file's own size; a larger one makes the file grow.
+    void Open(const std::string& name, File::Access access, std::uint32_t size = 0);
+    // Shows memory that somebody else holds, and keeps.
+    void OpenView(std::byte* data, std::uint32_t size);
+    void Close();
+
+    std::byte* GetData() const { return data; }
+    std::uint32_t GetSize() const { return size; }
+    std::uint32_t GetCursor() const { return cursor; }
+    bool IsOverrun() const { return overrun; }
+    bool IsExternalView() const { return externalView; }
+
+    bool Read(void* destination, std::uint32_t count);
+    bool Write(const void* source, std::uint32_t count);
+    // An offset beyond the end leaves the cursor where it is.
+    void Seek(std::uint32_t offset);
+
+    template <class T>
+    T Read() {
+        T value{};
+        Read(&value, sizeof value);
+        return value;
+    }
+
+private:
+    std::byte* Advance(std::uint32_t count);
+
+    std::byte* data = nullptr;
+    File file;
+    std::uint32_t size = 0;
+    std::uint32_t cursor = 0;
+    bool externalView = false;
+    bool overrun = false;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct Dialog {
+    std::string title;
+    std::string text;
+    std::vector<std::string> buttons;  // from left to right
+    int defaultButton = 0;             // what Enter presses
+    // The answer when nobody can give one: there is no display, or K7Q_DIALOGS is 0.
+    int answerUnseen = 0;
+};
+
+// Shows a dialog and waits for a button; closing the window or Escape doesn't answer. When nobody
+// can answer, the text goes to standard error. Main thread only.
+int ShowDialog(const Dialog& dialog);
+
+bool CanShowDialogs();
+
+// Called around every dialog that is shown: a full-screen window has to make room for it.
+void SetDialogHooks(void (*before)(), void (*after)());

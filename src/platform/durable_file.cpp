@@ -1,0 +1,83 @@
+#include "platform/durable_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+
+#include "platform/paths.h"
+
+namespace {
+
+// A rename is on the disk only when its folder is.
+void FlushFolderOf(const std::string& path) {
+    const std::size_t slash = path.find_last_of('/');
+    const std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0) return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
+}  // namespace
+
+DurableFile::DurableFile(std::string_view name)
+    : target(ResolvePath(name)), temporary(target + ".tmp") {
+    descriptor = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    failed = descriptor < 0;
+    // A file that only its owner may read stays so.
+    struct stat old;
+    if (!failed && stat(target.c_str(), &old) == 0)
+        failed = fchmod(descriptor, old.st_mode & 07777);
+}
+
+DurableFile::~DurableFile() {
+    if (descriptor < 0) return;
+    close(descriptor);
+    unlink(temporary.c_str());
+}
+
+bool DurableFile::Write(std::string_view bytes) {
+    while (!failed && !bytes.empty()) {
+        const ssize_t count = write(descriptor, bytes.data(), bytes.size());
+        if (count >= 0) {
+            bytes.remove_prefix(static_cast<std::size_t>(count));
+        } else if (errno != EINTR) {
+            failed = true;
+        }
+    }
+    return !failed;
+}
+
+bool DurableFile::Commit() {
+    if (descriptor < 0) return false;
+    if (!failed) {
+        failed = fsync(descriptor) != 0 || std::rename(temporary.c_str(), target.c_str()) != 0;
+    }
+    const int reason = errno;
+    close(descriptor);
+    descriptor = -1;
+    if (failed) {
+        unlink(temporary.c_str());
+    } else {
+        FlushFolderOf(target);
+    }
+    errno = reason;
+    return !failed;
+}
+
+bool ReplaceFile(std::string_view name, std::string_view content) {
+    DurableFile file(name);
+    file.Write(content);
+    return file.Commit();
+}
+
+bool RenameDurably(std::string_view from, std::string_view to) {
+    const std::string source = ResolvePath(from);
+    const std::string target = ResolvePath(to);
+    if (std::rename(source.c_str(), target.c_str()) != 0) return false;
+    FlushFolderOf(target);
+    return true;
+}

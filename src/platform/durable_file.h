@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Replaces a file so that a kill, a crash or a full disk at any moment leaves the old file or the
+// new one, whole. The new content is written beside the file, under its name with ".tmp" at the
+// end, pushed to the disk and then renamed over it. Without a Commit that returned true the old
+// file stays, and what was written is removed.
+class DurableFile {
+public:
+    explicit DurableFile(std::string_view name);
+    ~DurableFile();
+    DurableFile(const DurableFile&) = delete;
+    DurableFile& operator=(const DurableFile&) = delete;
+
+    // Remembers a failure, so that only Commit needs to be asked. errno tells why.
+    bool Write(std::string_view bytes);
+    bool Commit();
+    // For writers that bring their own stream: fill this file, close it, then Commit.
+    const std::string& TemporaryName() const { return temporary; }
+
+private:
+    std::string target;
+    std::string temporary;
+    int descriptor = -1;
+    bool failed = false;
+};
+
+bool ReplaceFile(std::string_view name, std::string_view content);
+
+// A rename that survives a power cut, over a file of the new name if there is one.
+bool RenameDurably(std::string_view from, std::string_view to);

@@ -1,0 +1,365 @@
+#include "platform/paths.h"
+
+#include <dirent.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <ctime>
+#include <filesystem>
+#include <mutex>
+#include <optional>
+#include <system_error>
+#include <unordered_map>
+
+namespace {
+
+unsigned char Upper(char c) {
+    return static_cast<unsigned char>(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c);
+}
+
+int CompareIgnoringCase(std::string_view a, std::string_view b) {
+    const std::size_t common = std::min(a.size(), b.size());
+    for (std::size_t i = 0; i < common; ++i) {
+        if (Upper(a[i]) != Upper(b[i])) return Upper(a[i]) < Upper(b[i]) ? -1 : 1;
+    }
+    return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+}
+
+// Turns "\" into "/", and takes out "." and every ".." that has a folder before it. The result has
+// no separator at its end, but for the root folder.
+std::string Normalise(std::string_view name) {
+    name = name.substr(0, name.find('\0'));
+    if (name.empty()) return {};
+    std::string path = IsSeparator(name[0]) ? "/" : "";
+    const std::size_t root = path.size();
+    std::size_t kept = root;  // ends the leading ".." that nothing can take away
+    for (std::size_t begin = 0; begin < name.size();) {
+        std::size_t end = begin;
+        while (end < name.size() && !IsSeparator(name[end]))
+            ++end;
+        const std::string_view part = name.substr(begin, end - begin);
+        begin = end + 1;
+        if (part.empty() || part == ".") continue;
+        if (part == ".." && path.size() > kept) {
+            const std::size_t slash = path.find_last_of('/');
+            path.resize(slash == std::string::npos || slash < kept ? kept : slash);
+            continue;
+        }
+        if (part == ".." && root == 1) continue;  // the root folder is its own parent
+        if (path.size() > root) path += '/';
+        path += part;
+        if (part == "..") kept = path.size();
+    }
+    return path.empty() ? "." : path;
+}
+
+struct Stamp {
+    dev_t device = 0;
+    ino_t inode = 0;
+    timespec changed{};
+
+    explicit Stamp(const struct stat& s) : device(s.st_dev), inode(s.st_ino), changed(s.st_mtim) {}
+    bool operator==(const Stamp& other) const {
+        return device == other.device && inode == other.inode &&
+               changed.tv_sec == other.changed.tv_sec && changed.tv_nsec == other.changed.tv_nsec;
+    }
+};
+
+struct Listing {
+    Stamp stamp;
+    // A folder that changed only just now can change again without getting another time stamp.
+    bool settled;
+    std::vector<FolderEntry> entries;  // by upper-cased name
+};
+
+struct Found {
+    std::string path;
+    bool exists = false;
+    bool isFolder = false;
+};
+
+class PathCache {
+public:
+    Found Find(const std::string& path);
+    std::optional<std::vector<FolderEntry>> List(const std::string& folder);
+    void Forget() {
+        const std::lock_guard lock(mutex);
+        folders.clear();
+        listings.clear();
+    }
+
+private:
+    // Folders are named here as they stand on the disk, with "/" at the end; "" is the working one.
+    Found FindLocked(const std::string& path);
+    std::optional<Found> FindIn(const std::string& folder, const std::string& name);
+    const Listing* Current(const std::string& folder, const struct stat& status);
+    const Listing* Read(const std::string& folder, const struct stat& status);
+
+    static constexpr std::size_t folderLimit = 2000;
+
+    std::mutex mutex;
+    std::unordered_map<std::string, std::string> folders;  // as asked for -> as on the disk
+    std::unordered_map<std::string, Listing> listings;
+};
+
+PathCache& Cache() {
+    // Never destroyed: files are still opened while the process ends.
+    static PathCache& cache = *new PathCache;
+    return cache;
+}
+
+const char* SystemName(const std::string& folder) {
+    return folder.empty() ? "." : folder.c_str();
+}
+
+bool IsFolderStatus(const std::string& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+const Listing* PathCache::Current(const std::string& folder, const struct stat& status) {
+    const auto found = listings.find(folder);
+    if (found == listings.end()) return nullptr;
+    return found->second.settled && found->second.stamp == Stamp(status) ? &found->second : nullptr;
+}
+
+const Listing* PathCache::Read(const std::string& folder, const struct stat& status) {
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    DIR* stream = opendir(SystemName(folder));
+    if (!stream) return nullptr;
+    Listing listing{Stamp(status), false, {}};
+    const double age = static_cast<double>(now.tv_sec - status.st_mtim.tv_sec) +
+                       static_cast<double>(now.tv_nsec - status.st_mtim.tv_nsec) * 1e-9;
+    listing.settled = age > 0.02;
+    while (const dirent* entry = readdir(stream)) {
+        const std::string_view name = entry->d_name;
+        if (name == "." || name == "..") continue;
+        const bool isFolder =
+            entry->d_type == DT_DIR || ((entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN) &&
+                                        IsFolderStatus(folder + entry->d_name));
+        listing.entries.push_back({std::string(name), isFolder});
+    }
+    closedir(stream);
+    std::sort(listing.entries.begin(), listing.entries.end(),
+              [](const FolderEntry& a, const FolderEntry& b) {
+                  const int order = CompareIgnoringCase(a.name, b.name);
+                  return order != 0 ? order < 0 : a.name < b.name;
+              });
+    if (listings.size() >= folderLimit) listings.clear();
+    return &listings.insert_or_assign(folder, std::move(listing)).first->second;
+}
+
+// None when the folder itself is gone.
+std::optional<Found> PathCache::FindIn(const std::string& folder, const std::string& name) {
+    struct stat status;
+    if (stat(SystemName(folder), &status) != 0 || !S_ISDIR(status.st_mode)) {
+        listings.erase(folder);
+        return std::nullopt;
+    }
+    const Listing* listing = Current(folder, status);
+    if (!listing) {
+        // The usual spelling needs no listing, which in a folder of thousands of files is dear.
+        struct stat exact;
+        const std::string path = folder + name;
+        if (stat(path.c_str(), &exact) == 0) return Found{path, true, S_ISDIR(exact.st_mode)};
+        listing = Read(folder, status);
+        if (!listing) return Found{path, false, false};
+    }
+    auto entry = std::lower_bound(listing->entries.begin(), listing->entries.end(), name,
+                                  [](const FolderEntry& a, const std::string& b) {
+                                      return CompareIgnoringCase(a.name, b) < 0;
+                                  });
+    const FolderEntry* match = nullptr;
+    for (; entry != listing->entries.end() && CompareIgnoringCase(entry->name, name) == 0;
+         ++entry) {
+        if (!match || entry->name == name) match = &*entry;
+    }
+    if (!match) return Found{folder + name, false, false};
+    return Found{folder + match->name, true, match->isFolder};
+}
+
+Found PathCache::FindLocked(const std::string& path) {
+    const std::size_t slash = path.find_last_of('/');
+    const std::string name = path.substr(slash == std::string::npos ? 0 : slash + 1);
+    if (name.empty() || name == "." || name == "..") {
+        struct stat status;
+        const bool exists = !path.empty() && stat(path.c_str(), &status) == 0;
+        return {path, exists, exists && S_ISDIR(status.st_mode)};
+    }
+    const std::string asked = slash == std::string::npos ? "" : path.substr(0, slash + 1);
+    if (asked.empty() || asked == "/") return FindIn(asked, name).value_or(Found{path});
+    if (const auto known = folders.find(asked); known != folders.end()) {
+        if (auto found = FindIn(known->second, name)) return *found;
+        folders.erase(known);
+    }
+    Found parent = FindLocked(path.substr(0, slash));
+    parent.path += '/';
+    if (parent.isFolder) {
+        if (folders.size() >= folderLimit) folders.clear();
+        folders[asked] = parent.path;
+        if (auto found = FindIn(parent.path, name)) return *found;
+    }
+    return {parent.path + name, false, false};
+}
+
+Found PathCache::Find(const std::string& path) {
+    const std::lock_guard lock(mutex);
+    return FindLocked(path);
+}
+
+std::optional<std::vector<FolderEntry>> PathCache::List(const std::string& path) {
+    const std::lock_guard lock(mutex);
+    const Found found = FindLocked(path);
+    if (!found.isFolder) {
+        errno = found.exists ? ENOTDIR : ENOENT;
+        return std::nullopt;
+    }
+    const std::string folder = found.path == "." ? "" : WithSeparator(found.path);
+    struct stat status;
+    if (stat(SystemName(folder), &status) != 0) return std::nullopt;
+    const Listing* listing = Current(folder, status);
+    if (!listing) listing = Read(folder, status);
+    if (!listing) return std::nullopt;
+    return listing->entries;
+}
+
+}  // namespace
+
+std::string ResolvePath(std::string_view name) {
+    if (name.empty()) return {};
+    std::string path = Cache().Find(Normalise(name)).path;
+    return IsSeparator(name.back()) ? WithSeparator(path) : path;
+}
+
+bool PathExists(std::string_view name) {
+    return Cache().Find(Normalise(name)).exists;
+}
+
+bool FileExists(std::string_view name) {
+    const Found found = Cache().Find(Normalise(name));
+    return found.exists && !found.isFolder;
+}
+
+bool FolderExists(std::string_view name) {
+    return Cache().Find(Normalise(name)).isFolder;
+}
+
+bool ListFolder(std::string_view folder, std::string_view pattern,
+                std::vector<FolderEntry>& entries) {
+    auto all = Cache().List(folder.empty() ? "." : Normalise(folder));
+    if (!all) return false;
+    for (FolderEntry& entry : *all) {
+        if (MatchesPattern(entry.name, pattern)) entries.push_back(std::move(entry));
+    }
+    return true;
+}
+
+bool MatchesPattern(std::string_view name, std::string_view pattern) {
+    if (pattern == "*.*") return true;
+    std::size_t n = 0;
+    std::size_t p = 0;
+    std::size_t star = std::string_view::npos;  // where to take up again when a guess fails
+    std::size_t guess = 0;
+    while (n < name.size()) {
+        if (p < pattern.size() && pattern[p] == '*') {
+            star = ++p;
+            guess = n;
+        } else if (p < pattern.size() &&
+                   (pattern[p] == '?' || Upper(pattern[p]) == Upper(name[n]))) {
+            ++p;
+            ++n;
+        } else if (star != std::string_view::npos) {
+            p = star;
+            n = ++guess;
+        } else {
+            return false;
+        }
+    }
+    while (p < pattern.size() && pattern[p] == '*')
+        ++p;
+    return p == pattern.size();
+}
+
+bool IsInnerName(std::string_view name) {
+    if (name.find('\0') != std::string_view::npos) return false;
+    if (!name.empty() && IsSeparator(name[0])) return false;
+    if (name.size() >= 2 && name[1] == ':') return false;
+    const std::string path = Normalise(name);
+    return path != ".." && path.compare(0, 3, "../") != 0;
+}
+
+std::FILE* OpenFile(std::string_view name, const char* mode) {
+    return std::fopen(ResolvePath(name).c_str(), mode);
+}
+
+bool ReadWholeFile(std::string_view name, std::string& content) {
+    content.clear();
+    std::FILE* file = OpenFile(name, "rb");
+    if (!file) return false;
+    char buffer[65536];
+    std::size_t count;
+    while ((count = std::fread(buffer, 1, sizeof buffer, file)) > 0)
+        content.append(buffer, count);
+    const bool good = std::ferror(file) == 0;
+    std::fclose(file);
+    return good;
+}
+
+bool CreateFolder(std::string_view name) {
+    const Found found = Cache().Find(Normalise(name));
+    if (found.isFolder) return true;
+    std::error_code error;
+    std::filesystem::create_directories(found.path, error);
+    errno = error.value();
+    return !error;
+}
+
+bool DeleteOneFile(std::string_view name) {
+    return unlink(ResolvePath(name).c_str()) == 0;
+}
+
+bool DeleteFolderTree(std::string_view name) {
+    const Found found = Cache().Find(Normalise(name));
+    if (!found.isFolder) {
+        errno = found.exists ? ENOTDIR : ENOENT;
+        return false;
+    }
+    std::error_code error;
+    std::filesystem::remove_all(found.path, error);
+    errno = error.value();
+    return !error;
+}
+
+bool RenamePath(std::string_view from, std::string_view to) {
+    return std::rename(ResolvePath(from).c_str(), ResolvePath(to).c_str()) == 0;
+}
+
+std::string WorkingFolder() {
+    std::error_code error;
+    return std::filesystem::current_path(error).string();
+}
+
+bool ChangeWorkingFolder(std::string_view name) {
+    if (chdir(ResolvePath(name).c_str()) != 0) return false;
+    Cache().Forget();  // relative names now mean other files
+    return true;
+}
+
+std::string AbsolutePath(std::string_view name) {
+    if (!name.empty() && IsSeparator(name[0])) return Normalise(name);
+    return Normalise(WithSeparator(WorkingFolder()).append(name));
+}
+
+std::string WithSeparator(std::string_view folder) {
+    std::string path(folder);
+    if (!path.empty() && !IsSeparator(path.back())) path += '/';
+    return path;
+}
+
+std::string LastSystemErrorText() {
+    return std::generic_category().message(errno);
+}

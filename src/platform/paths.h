@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdio>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Files by the names that game content gives them: in any letter case, with "\" or "/" between
+// folders. Every name on its way to the operating system passes through here. A folder's listing
+// is kept and checked by the folder's time stamp, so a repeated look-up costs one system call.
+// All of this may be called from any thread.
+
+// The name as the system knows it. What doesn't exist yet keeps its spelling, inside the folder
+// that does. A separator at the end stays.
+std::string ResolvePath(std::string_view name);
+
+bool PathExists(std::string_view name);
+bool FileExists(std::string_view name);
+bool FolderExists(std::string_view name);
+
+struct FolderEntry {
+    std::string name;
+    bool isFolder = false;
+};
+
+// The entries of a folder that match a pattern, in the order of their upper-cased names; "." and
+// ".." are left out. False when the folder can't be listed.
+bool ListFolder(std::string_view folder, std::string_view pattern,
+                std::vector<FolderEntry>& entries);
+
+// "*" stands for any run of characters and "?" for one; letter case doesn't count, and "*.*"
+// matches every name.
+bool MatchesPattern(std::string_view name, std::string_view pattern);
+
+// Whether a name, put behind a folder, stays inside that folder: no drive, no leading separator,
+// no more ".." than folders before it.
+bool IsInnerName(std::string_view name);
+
+// As std::fopen; none when the file can't be opened, with errno telling why.
+std::FILE* OpenFile(std::string_view name, const char* mode);
+bool ReadWholeFile(std::string_view name, std::string& content);
+
+// These return whether they did it, with errno telling why not.
+bool CreateFolder(std::string_view name);   // with the folders above it; true when it exists
+bool DeleteOneFile(std::string_view name);  // refuses folders
+bool DeleteFolderTree(std::string_view name);
+bool RenamePath(std::string_view from, std::string_view to);
+
+std::string WorkingFolder();
+bool ChangeWorkingFolder(std::string_view name);
+// The complete path of a name, "." and ".." removed; the name need not exist.
+std::string AbsolutePath(std::string_view name);
+
+inline bool IsSeparator(char c) {
+    return c == '/' || c == '\\';
+}
+// The folder name, with a separator at its end unless it has one or is empty.
+std::string WithSeparator(std::string_view folder);
+
+// The system's own words for the last failure of this thread.
+std::string LastSystemErrorText();

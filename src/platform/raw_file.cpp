@@ -1,0 +1,52 @@
+#include "platform/raw_file.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/paths.h"
+
+std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::uint64_t& size) {
+    const int flags = (writable ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0) | O_CLOEXEC;
+    const int handle = open(ResolvePath(name).c_str(), flags, 0666);
+    if (handle < 0) return nullptr;
+    struct stat status;
+    int reason = 0;
+    if (fstat(handle, &status) != 0) {
+        reason = errno;
+    } else if (S_ISDIR(status.st_mode)) {
+        reason = EISDIR;
+    } else if (status.st_size > UINT32_MAX) {
+        reason = EFBIG;
+    }
+    std::FILE* file = reason == 0 ? fdopen(handle, writable ? "r+b" : "rb") : nullptr;
+    if (!file) {
+        if (reason == 0) reason = errno;
+        close(handle);
+        errno = reason;
+        return nullptr;
+    }
+    size = static_cast<std::uint64_t>(status.st_size);
+    return file;
+}
+
+bool GrowFile(std::FILE* file, std::uint64_t size) {
+    struct stat status;
+    if (fstat(fileno(file), &status) != 0) return false;
+    if (static_cast<std::uint64_t>(status.st_size) >= size) return true;
+    errno = posix_fallocate(fileno(file), 0, static_cast<off_t>(size));
+    return errno == 0;
+}
+
+std::byte* MapFile(std::FILE* file, std::size_t size, bool writable) {
+    void* data = mmap(nullptr, size, writable ? PROT_READ | PROT_WRITE : PROT_READ, MAP_SHARED,
+                      fileno(file), 0);
+    return data == MAP_FAILED ? nullptr : static_cast<std::byte*>(data);
+}
+
+void UnmapFile(std::byte* data, std::size_t size) {
+    munmap(data, size);
+}

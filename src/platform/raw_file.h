@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+#include <string_view>
+
+// What the C library's files can't do. Failures are told by errno.
+
+// Opens a file for reading, or also for writing, without emptying it, and tells its size. Refuses
+// folders and files of 4 GiB and more, whose offsets the engine's formats can't hold.
+std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::uint64_t& size);
+
+// Makes a file at least this long, its space set aside: a full disk shows now, not while writing.
+bool GrowFile(std::FILE* file, std::uint64_t size);
+
+std::byte* MapFile(std::FILE* file, std::size_t size, bool writable);
+void UnmapFile(std::byte* data, std::size_t size);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+// The operating system as one line: name, version, build number and the rest in brackets.
+std::string OperatingSystemText();
+std::string AccountName();  // empty when the system doesn't know it
+// The date and time here, as "Thu Dec 31 11:57:11 2026".
+std::string LocalTimeText();
+
+// Folders of the user, with a separator at the end; empty when there is none.
+std::string DocumentsFolder();
+std::string SettingsFolder();
