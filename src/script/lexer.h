@@ -41,6 +41,7 @@ public:
     std::int32_t GetInteger() const { return integer; }
     float GetFloat() const { return real; }
     std::int32_t GetOffset() const { return static_cast<std::int32_t>(token - source); }
+    std::int32_t GetEndOffset() const { return static_cast<std::int32_t>(cursor - source); }
 
 private:
     TokenKind Read();
