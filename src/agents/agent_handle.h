@@ -40,9 +40,16 @@ protected:
     bool garbaged = false;
     std::uint32_t typeBits = agentBit;
 
+    // Killed: from now on the last handle ends it. Somebody has to hold one.
+    void BecomeGarbage() {
+        garbaged = true;
+        --referenceCount;
+    }
+
 private:
     friend class AgentHandle;
-    std::int32_t referenceCount = 0;
+    // A live agent counts as one that refers to itself: it can't be lost by being forgotten.
+    std::int32_t referenceCount = 1;
 };
 
 class AgentHandleException : public BasicException {

@@ -125,10 +125,11 @@ Configurator& Configurator::Machine() {
 
 bool Configurator::Read(const std::string& name) {
     fileName = name;
+    path = AbsolutePath(name);
     unreadable = false;
     std::string content;
-    if (!ReadWholeFile(name, content)) {
-        unreadable = PathExists(name);
+    if (!ReadWholeFile(path, content)) {
+        unreadable = PathExists(path);
         return !unreadable;
     }
     std::string key;
@@ -159,8 +160,16 @@ bool Configurator::Write() {
         content += '\n';
     }
     std::string present;
-    if (ReadWholeFile(fileName, present) && present == content) return true;
-    return ReplaceFile(fileName, content);
+    if (ReadWholeFile(path, present) && present == content) return true;
+    return ReplaceFile(path, content);
+}
+
+void Configurator::Clear() {
+    entries.clear();
+    fileName.clear();
+    path.clear();
+    changed = false;
+    unreadable = false;
 }
 
 void Configurator::Get(std::string_view key, std::string& value) const {

@@ -23,6 +23,8 @@ public:
     bool Read(const std::string& name);
     // True when the file holds all that is here.
     bool Write();
+    // Forgets the file and all that was read or set, without writing anything.
+    void Clear();
 
     const std::string& GetFileName() const { return fileName; }
     bool Contains(std::string_view key) const { return entries.find(key) != entries.end(); }
@@ -50,6 +52,7 @@ public:
 private:
     std::map<std::string, std::string, std::less<>> entries;
     std::string fileName;
+    std::string path;  // complete: the working folder may change
     bool changed = false;
     bool unreadable = false;
 };

@@ -6,8 +6,10 @@
 
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <fstream>
 #include <string_view>
+#include <system_error>
 
 #include "platform/paths.h"
 
@@ -52,6 +54,11 @@ std::string LocalTimeText() {
     if (!localtime_r(&now, &local) || !asctime_r(&local, text)) return {};
     const std::string_view line = text;
     return std::string(line.substr(0, line.find('\n')));
+}
+
+std::string ProgramPath() {
+    std::error_code error;
+    return std::filesystem::read_symlink("/proc/self/exe", error).string();
 }
 
 std::string SettingsFolder() {

@@ -1,0 +1,503 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "agents/agent_faculty_interface.h"
+#include "agents/agent_handle.h"
+#include "agents/classifier.h"
+#include "agents/ports.h"
+#include "agents/voice.h"
+#include "display/shader_params.h"
+#include "foundation/geometry.h"
+#include "foundation/record.h"
+#include "script/vexo_var.h"
+
+class EntityImage;
+class FilePath;
+class Gallery;
+class TintManager;
+class VEXOMachine;
+struct LineStyle;
+struct TintParams;
+struct WorldMessage;
+
+// Attributes of an agent, which scripts set.
+namespace Attribute {
+enum : std::int32_t {
+    carryable = 1,
+    mouseable = 2,
+    activateable = 4,
+    greedyCabin = 8,
+    invisible = 16,
+    floatable = 32,
+    sufferCollisions = 64,
+    sufferPhysics = 128,
+    cameraShy = 256,
+    openAirCabin = 512,
+    rotatable = 1024,
+    presence = 2048,
+    restrictedCabin = 4096,
+    clickThrough = 8192
+};
+}
+
+// What moves an agent.
+namespace Movement {
+enum : std::int32_t { autonomous = 0, mouseDriven = 1, floating = 2, inVehicle = 3, carried = 4 };
+}
+
+// An object of the world: a stone, a door, a button on the screen, a creature. Scripts give it its
+// behaviour; this class gives it a place, a body, a picture, a voice, and the machines that run its
+// scripts. The kinds of agents differ in how many images they show and who moves them.
+//
+// The agent manager owns all agents. Whatever runs a script may kill any agent, this one included:
+// hold a handle across such a call and look again. A killed agent has no machines, no image and no
+// links left, but keeps its memory until the last handle goes.
+//
+// Operations with a part number act on that part of a compound agent; agents of one image ignore
+// it.
+class Agent : public HandledAgent, public AgentFacultyInterface {
+public:
+    Agent();
+    ~Agent() override;
+    Agent(const Agent&) = delete;
+    Agent& operator=(const Agent&) = delete;
+
+    // ---- Life -----------------------------------------------------------------------------------
+
+    // Releases all that the agent holds and marks it garbaged. Kinds override it and call this
+    // last. Only the agent manager calls it, and whoever made an agent that was never added.
+    virtual void Trash();
+    // Cuts wires, carrying and floating.
+    virtual void BreakLinks();
+    // One tick.
+    virtual void Update();
+
+    bool running = true;          // PAUS stops it: no updates, no events
+    bool markedForDeath = false;  // the agent manager kills it when it next comes by
+    std::int32_t tickCounter = 0;
+    // What went wrong while the agent was made; empty when nothing did.
+    std::string constructionError;
+
+    // ---- Identity -------------------------------------------------------------------------------
+
+    AgentHandle GetSelfHandle() const final { return const_cast<Agent*>(this); }
+    const Classifier& GetClassifier() const final { return classifier; }
+    std::int32_t GetCategoryOverride() const final { return categoryOverride; }
+    GenomeStore& GetGenomeStore() final { return genomes; }
+    std::int32_t TestAttributes(std::int32_t mask) const final { return attributes & mask; }
+    // False when the agent would have to suffer collisions at a place that has no room for it; it
+    // has the attributes all the same.
+    virtual bool SetAttributes(std::int32_t word);
+
+    std::int32_t attributes = 0;   // Attribute
+    std::int32_t permissions = 0;  // BHVR: what creatures may do to it
+    Classifier classifier;         // don't change it once the agent is added
+    std::int32_t categoryOverride = -1;
+    std::int32_t cachedCategory = -2;  // kept by the senses of creatures; -2: not looked up yet
+
+    // ---- Scripts --------------------------------------------------------------------------------
+
+    // These run the first instruction at once, or the whole script if it begins so.
+    virtual std::int32_t ExecuteScriptForClassifier(const Classifier& script, const VEXOVar& from,
+                                                    const VEXOVar& p1, const VEXOVar& p2);
+    virtual std::int32_t ExecuteScriptForEvent(std::int32_t event, const VEXOVar& from,
+                                               const VEXOVar& p1, const VEXOVar& p2);
+    std::int32_t ExecuteScriptForClassifierFromAgent(const Classifier& script,
+                                                     const AgentHandle& from, const VEXOVar& p1,
+                                                     const VEXOVar& p2) final;
+    std::int32_t ExecuteScriptForEventFromAgent(std::int32_t event, const AgentHandle& from,
+                                                const VEXOVar& p1, const VEXOVar& p2) final;
+    // The same with the agent itself as sender and without parameters.
+    std::int32_t ExecuteOwnEvent(std::int32_t event);
+    // Runs a script above the running one, which goes on when it has ended.
+    void CallScript(std::int32_t event, const VEXOVar& p1, const VEXOVar& p2);
+    bool IsRunningScript() const final;
+    void StopAllScripts() final;
+    // Shows the error to the player, who decides what becomes of the agent.
+    void ReportRunError(const std::exception& error);
+    // The machine that runs, or would run, the agent's scripts.
+    VEXOMachine& GetCurrentMachine();
+    // All that hold a script, the running one last.
+    const std::vector<std::unique_ptr<VEXOMachine>>& GetMachines() const { return machines; }
+
+    std::int32_t timerRate = 0;  // ticks between two timer events; 0: none
+    std::int32_t timerCounter = 0;
+    std::int32_t inputMask = 0;  // IMSK: the raw input events that it wants
+    bool windowResizePending = false;
+
+    // ---- Variables ------------------------------------------------------------------------------
+
+    VEXOVar& GetNamedVariable(const VEXOVar& key);
+    // Steps through the names: from the empty text to the first, from the last to the empty text.
+    void NextNamedVariable(VEXOVar& key) const;
+
+    std::array<VEXOVar, 100> objectVariables;
+    std::map<VEXOVar, VEXOVar, VEXOVar::KeyOrder> namedVariables;
+    VEXOVar velocityX{&velocityBindingX};  // VELX and VELY: the velocity as a script value
+    VEXOVar velocityY{&velocityBindingY};
+
+    // ---- Messages -------------------------------------------------------------------------------
+
+    virtual void HandleActivate1(const WorldMessage& message);
+    virtual void HandleActivate2(const WorldMessage& message);
+    virtual void HandleDeactivate(const WorldMessage& message);
+    virtual void HandleHit(const WorldMessage& message);
+    virtual void HandlePickUp(const WorldMessage& message);
+    virtual void HandleDrop(const WorldMessage& message);
+    virtual void HandleEat(const WorldMessage& message);
+    virtual void HandleStartHoldHands(const WorldMessage&) {}
+    virtual void HandleStopHoldHands(const WorldMessage&) {}
+    virtual void HandleOtherMessage(const WorldMessage& message);
+    void HandleMessageAsEvent(const WorldMessage& message);
+    // The message that a click sends, or -1.
+    virtual std::int32_t NextClickAction(Vector2 /*point*/) { return -1; }
+
+    std::int32_t clickAction = 0;                 // CLAC
+    std::int32_t clickStep = -1;                  // the next of these, or -1 for the action
+    std::array<std::int32_t, 3> clickMessages{};  // CLIK; -1 is passed over
+
+    // ---- Place ----------------------------------------------------------------------------------
+
+    Vector2 GetPosition() const final { return position; }
+    Vector2 GetCentre() const final {
+        return {position.x + width * 0.5f, position.y + height * 0.5f};
+    }
+    Vector2 GetBottomCentre() const override {
+        return {position.x + width * 0.5f, position.y + height};
+    }
+    float GetWidth() const final { return width; }
+    float GetHeight() const final { return height; }
+    float GetRange() const final { return range; }
+    bool FindCurrentRoom(std::int32_t& room) final;
+    // The metaroom in which distances fold: -1 when none wraps.
+    std::int32_t GetMetaRoomID() const;
+
+    virtual void MoveTo(Vector2 corner);
+    virtual void MoveBy(Vector2 way);  // of a floating agent, its place on the screen
+    virtual void MoveCoreTo(Vector2 corner);
+    // Takes along what it carries and what floats beside it.
+    virtual void MoveByWithDependants(Vector2 way);
+    virtual bool MoveToSafePositionNear(Vector2 corner);
+    virtual bool MoveToSafePosition();
+    void WrapIntoMetaRoom(std::int32_t metaRoom);
+    virtual void SetWidth(float value);
+    virtual void SetHeight(float value);
+    // The part of the agent that walls stop, relative to its position. All 0: its whole box.
+    void SetCore(const Box& box);
+    virtual float GetPhysicalWidth(std::int32_t /*part*/) const { return width; }
+    virtual float GetPhysicalHeight(std::int32_t /*part*/) const { return height; }
+
+    // Whether it fits there. Agents that don't suffer collisions fit everywhere, unless forced.
+    virtual bool TestMoveTo(Vector2 corner, bool force);
+    virtual bool TestMoveBy(Vector2 way, bool force) { return TestMoveTo(position + way, force); }
+    virtual bool TestCurrentPosition(bool force) { return TestMoveTo(position, force); }
+    virtual bool TestCoreAtPosition();
+    // To the next wall on the left, on the right, above or below; very large beyond its range.
+    virtual float GetObstacleDistance(std::int32_t direction);
+    virtual bool OverlapsRect(const Box& box) const;
+    bool IsTouching(const AgentHandle& other) const;
+    bool CanSee(const AgentHandle& other) override;
+    // The point, or its copy nearest to the agent in a metaroom that wraps.
+    Vector2 WrapPointToAgent(Vector2 point) const;
+
+    Vector2 position{unplaced, unplaced};
+    float width = 0;
+    float height = 0;
+    Box core;
+    Vector2 corePosition;  // in the world
+    float coreWidth = 0;
+    float coreHeight = 0;
+    float range = 500;
+    std::int32_t permeability = 50;  // the doors that it can pass
+    bool notYetPlaced = true;        // nothing moves it before a script has put it somewhere
+    static constexpr float unplaced = -9876;
+
+    // ---- Movement -------------------------------------------------------------------------------
+
+    std::int32_t GetMovementState() const final { return movementState; }
+    bool IsAtRest() const final { return atRest; }
+    void SetMovementState(std::int32_t state);
+    virtual void UpdateAutonomousMovement();
+    virtual void UpdateFloatingMovement();
+    virtual void UpdateVehicleMovement();
+    virtual void UpdateCarriedMovement();
+    // The steps of a move with dependants. The set holds those that have moved already.
+    using AgentSet = std::unordered_set<const Agent*>;
+    virtual void MoveByVector(Vector2 way) { MoveTo(position + way); }
+    virtual void MoveDependants(Vector2 way, AgentSet& visited);
+    void MoveWithDependants(Vector2 way, AgentSet& visited);
+    // Brings an angle into one turn, whatever it was.
+    static float NormaliseAngle(float angle);
+    void Rotate();
+
+    std::int32_t movementState = Movement::autonomous;
+    Vector2 velocity;            // pixels in a tick
+    bool atRest = false;         // physics leaves it alone; clear it with every push
+    bool moved = true;           // since physics last looked, or it stands on a floor
+    std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below
+    float gravity = 0.3f;
+    std::int32_t elasticity = 100;  // percent
+    std::int32_t friction = 100;    // percent
+    std::int32_t aerodynamics = 0;  // percent
+    float elasticityFactor = 1;     // the same as factors
+    float frictionFactor = 0;
+    float aerodynamicFactor = 1;
+
+    // Of agents that turn, and of those that bump into each other. Angles run clockwise from the
+    // left, in radians.
+    struct Motion {
+        float angularVelocity = 0;
+        Vector2 angularVector{-4.37114e-08f, -1};
+        float sidewaysSpeed = 0;
+        float forwardSpeed = 0;
+        float angle = 0;
+        Vector2 heading{-4.37114e-08f, -1};  // sine, and minus the cosine
+        Vector2 centre;                      // of its presence
+        float radius = 0;
+        float viewArc = 0.785398f;
+        Vector2 viewVector{0.707107f, -0.707107f};
+        std::int32_t rotations = 12;  // pictures of one turn, and how far apart they are
+        std::int32_t spritesPerRotation = 8;
+        float angularDamping = 0;
+        float sidewaysDamping = 0;
+        float forwardDamping = 0;
+    } motion;
+
+    // ---- Carrying -------------------------------------------------------------------------------
+
+    AgentHandle GetCarrier() final { return carrier; }
+    AgentHandle GetCarried() override { return carriedAgent; }
+    virtual bool ReleaseCarriedIfGone();  // true when it carries nothing
+    // Callers see to it that the carrier is free and nobody else carries the other.
+    virtual void PickUp(const AgentHandle& other);
+    virtual void Drop(const AgentHandle& other);
+    bool DropFromCarrier(AgentHandle from, const VEXOVar& p1, const VEXOVar& p2,
+                         bool force) override;
+    bool IsOutsideCarryChain(const AgentHandle& candidate) const;
+    // The vehicle with a closed cabin that an agent sits in, be it in the hand of a passenger.
+    static AgentHandle GetEnclosingClosedVehicle(AgentHandle agent);
+    AgentHandle FindTopmostAgentUnder(std::int32_t attributeMask, std::int32_t attributeValue);
+
+    // Where it holds others, and where it is held; pose -1 is the one that it shows.
+    virtual Vector2 GetPickupPoint(std::int32_t pose, bool relative) const;
+    virtual Vector2 GetHandlePoint(std::int32_t pose) const;
+    // One entry for each image; (-1, -1) where scripts set none.
+    void InitImageTables();
+    void ResizeImageTables();
+
+    // The room inside a vehicle, and where its passengers are drawn.
+    struct Cabin {
+        Box box;  // in the world
+        std::int32_t room = -1;
+    };
+    virtual Cabin GetCabin() const { return {}; }
+
+    AgentHandle carrier;
+    AgentHandle carriedAgent;
+    std::vector<Vector2> pickupPoints;
+    std::vector<Vector2> handlePoints;
+    bool pickedOnScreen = false;  // the pointer took it off the screen, not out of the world
+
+    // ---- Floating -------------------------------------------------------------------------------
+
+    virtual void UpdateFloatingPosition();
+    void ClearFloatRelative();
+
+    Vector2 floatOffset{unplaced, unplaced};  // from the agent below, or from the view
+    AgentHandle floatRelative;
+    std::vector<AgentHandle> floaters;
+    bool floatsInWorldScale = false;  // scales with the world although it stays on the screen
+
+    // ---- Picture --------------------------------------------------------------------------------
+
+    virtual EntityImage* GetMainImage() const { return image.get(); }
+    virtual EntityImage* GetPoseImage() const { return image.get(); }
+    bool SetPose(std::int32_t /*pose*/, std::int32_t /*part*/) override { return true; }
+    virtual std::int32_t GetPose(std::int32_t /*part*/) const { return 0; }
+    virtual bool SetBase(std::int32_t /*base*/, std::int32_t /*part*/) { return true; }
+    virtual std::int32_t GetBase(std::int32_t /*part*/) const { return -1; }
+    virtual std::int32_t GetAbsoluteBase(std::int32_t /*part*/) const { return -1; }
+    virtual bool SetAnimation(const std::vector<std::uint8_t>& /*frames*/, std::int32_t /*part*/) {
+        return true;
+    }
+    virtual bool SetFrameRate(std::uint8_t /*rate*/, std::int32_t /*part*/) { return true; }
+    virtual bool IsAnimationOver(std::int32_t /*part*/) const { return true; }
+    virtual bool IsValidPart(std::int32_t /*part*/) const { return true; }
+
+    virtual void ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t part);
+    virtual void GetGalleryName(std::string& name, std::int32_t part) const;
+    virtual void GalleryReloaded(Gallery& gallery);
+    virtual void RebindGallery(const Gallery* gallery);
+    virtual void SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t part);
+    virtual bool SaveImages(const std::string& path) const;
+    virtual bool IsImage32Bit() const;
+    virtual bool SaveImageAsBitmap(std::int32_t pose, const std::string& path,
+                                   std::int32_t part) const;
+    virtual bool SaveImageAsPng(std::int32_t pose, const std::string& path,
+                                std::int32_t part) const;
+    // A private copy of the images, for changes that no other agent may see.
+    virtual bool CloneImage(bool /*onlyCurrentFrame*/) { return false; }
+    virtual void UncloneImage(std::int32_t /*part*/) {}
+
+    virtual void Show();
+    virtual void Hide();
+    virtual bool IsShown() const;
+    virtual bool IsOnScreen() const;
+    // Whether the point meets the agent, and not a transparent pixel where pixels count.
+    virtual bool HitTest(Vector2 point, bool forcePixels) const;
+    virtual bool SetTransparencyAware(bool on, std::int32_t part);
+    virtual void SetCameraShy(bool on);
+    virtual void DrawLine(Vector2 /*from*/, Vector2 /*to*/, const LineStyle& /*style*/) {}
+    virtual void ResetLines() {}
+    void SetHighlight(bool on, std::int32_t red, std::int32_t green, std::int32_t blue) final;
+
+    // Planes: higher ones are in front.
+    virtual std::int32_t GetPlane(std::int32_t /*part*/) const { return 0; }
+    virtual void SetPlane(std::int32_t /*plane*/, std::int32_t /*part*/) {}
+    virtual std::int32_t GetStoredPlane() const { return 0; }  // its own, also while carried
+    virtual void ApplyPlane(std::int32_t /*plane*/) {}
+    virtual std::int32_t GetCarriedAgentPlane() const;
+
+    // Screen layers: 0 the world; 1 and 2 the interface, in its own scale; 3 and 4 stay on the
+    // screen in the scale of the world. The pointer and what hangs on it are 2 and 4.
+    virtual std::int32_t ComputeScreenLayer();
+    virtual void SetImageScreenLayer(std::int32_t layer);
+    virtual void RefreshDependantScreenLayers();
+    void RefreshScreenLayer();
+    void FixCoordinateSpace(std::int32_t oldLayer);
+
+    // Effects. Compound agents take part -1 for all.
+    virtual void ApplyTint(const TintManager*, std::int32_t /*part*/, bool /*onlyCurrentFrame*/) {}
+    virtual bool QueryTint(TintParams&, std::int32_t /*part*/) const { return false; }
+    virtual void SetShader(const std::string& /*name*/, const ShaderParams*,
+                           std::int32_t /*part*/) {}
+    virtual void GetShader(std::string& /*name*/, ShaderParams*, std::int32_t /*part*/) const {}
+    virtual void SetShaderBleed(const ShaderMargins&, std::int32_t /*part*/) {}
+    virtual std::int32_t GetShaderBleed(std::int32_t /*part*/) const { return 0; }
+    virtual bool HasShader() const { return false; }
+    virtual void ReapplyShader() {}
+    virtual void SetScale(float factor, bool on, std::int32_t part);
+    virtual float GetScale(std::int32_t part) const;
+    virtual void SetScaleFactor(std::int32_t pose, float factor, std::int32_t part);
+    virtual void SetAlpha(std::int32_t alpha, bool on, std::int32_t part);
+    virtual void SetShadow(std::int32_t alpha, std::int32_t x, std::int32_t y, bool on);
+    virtual void SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on,
+                            std::int32_t part);
+    virtual void SetRotation(std::int32_t angle, std::int32_t part);  // degrees
+    virtual std::int32_t GetRotation(std::int32_t part) const;
+    virtual void SetRotationPoint(Vector2 point, std::int32_t part);
+    virtual void ClearRotationPoint(std::int32_t part);
+    virtual bool HasRotationPoint(std::int32_t part) const;
+    virtual Vector2 GetRotationPoint(std::int32_t part) const;
+    virtual void SetOutline(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
+                            std::int32_t thickness);
+    virtual void ClearOutline();
+    virtual void SetMirrored(bool on);
+    virtual void SetFlipped(bool on);
+
+    std::unique_ptr<EntityImage>
+        image;  // null for compound agents, and for those without a picture
+    std::int32_t screenLayer = 0;
+    bool mirrored = false;
+    bool flipped = false;
+    bool transparencyAware = true;  // TRAN: hit tests look at pixels
+    bool showCore = false;
+    bool linesDrawn = false;  // the next update removes them
+    bool highlighted = false;
+    std::array<std::int32_t, 3> highlightColour{};
+
+    // ---- Sound ----------------------------------------------------------------------------------
+
+    virtual void Speak(const std::string& text);
+    Voice& GetVoice() final { return voice; }
+    void QueueSoundEffect(std::uint32_t token, std::int32_t delay) final;
+    // The one sound that moves with the agent and ends with it.
+    void PlaySound(const std::string& name, bool looping);
+    // In hundredths of a decibel, and -10000 to 10000. False when it can't be heard.
+    bool GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) const;
+
+    struct ControlledSound {
+        std::string name;
+        std::int32_t handle = -1;
+        bool looping = false;
+        std::uint64_t startTime = 0;  // in milliseconds
+    } sound;
+    Voice voice;
+    std::int32_t volume = 0;
+    float soundRange = 1;
+    std::int32_t threat = 0;  // THRT, 0 to 255: it makes the music uneasy
+
+    // ---- Smells and other emissions -------------------------------------------------------------
+
+    float GetEmissionAmount() const final { return emission.amount; }
+    void SetEmission(std::int32_t ca, float amount);
+    void UpdateCAEmission();
+
+    struct Emission {
+        std::int32_t ca = -1;
+        float amount = 0;
+        bool navigable = false;  // spreads at once, and is taken back as it was applied
+        std::int32_t appliedCA = -1;
+        float appliedAmount = 0;
+        bool appliedNavigable = false;
+        std::int32_t appliedRoom = -1;
+        enum State { none, applied, changed } state = none;
+    } emission;
+
+    // ---- Wires ----------------------------------------------------------------------------------
+
+    Port* FindPortAt(Vector2 point, bool& isInput);
+
+    PortBundle ports;
+    std::int32_t wirePhase = 0;  // 0 to 7: lets the dashes of its wires move
+
+    // ---- Genomes --------------------------------------------------------------------------------
+
+    GenomeStore genomes;
+
+    // ---- Saving ---------------------------------------------------------------------------------
+
+    PERSISTENT_MEMBERS(Agent)
+    bool IsExportable() const override { return true; }
+    // Whether an export needs more than the compatible format holds.
+    virtual bool NeedsExtendedExport() const;
+
+    std::int32_t archivedFlag = 0;  // means nothing here, but stays in saved worlds
+
+    // ---- Kept by the agent manager --------------------------------------------------------------
+
+    std::uint64_t serial = 0;       // counts registrations; 0 before
+    std::uint64_t profileTime = 0;  // nanoseconds, and how many updates and messages took them
+    std::int32_t profileCount = 0;
+
+private:
+    friend class AgentManager;
+    friend class AgentSpatialIndex;
+
+    std::int32_t listSlot = -1;
+    std::int32_t classSlot = -1;
+    std::vector<Agent*>* classGroup = nullptr;
+    std::uint64_t cellKey = 0;
+    std::uint32_t cellEntry = 0;
+    bool indexed = false;
+
+    std::vector<std::unique_ptr<VEXOMachine>> machines;
+    VelocityBinding velocityBindingX{&velocity.x, &atRest};
+    VelocityBinding velocityBindingY{&velocity.y, &atRest};
+
+    float previousWidth = -1;  // at the last check against the map
+    float previousHeight = -1;
+    // The last room that was found, and the state of the map then.
+    struct RoomCache {
+        std::uint32_t stamp = 0;
+        std::int32_t room = -1;
+        Vector2 point;
+    } roomCache;
+};

@@ -1,0 +1,145 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "agents/agent_handle.h"
+#include "agents/classifier.h"
+#include "foundation/geometry.h"
+#include "script/vexo_var.h"
+
+class FilePath;
+class Gallery;
+class VivarionsArchive;
+
+// Owns every agent of the running world: numbers them, updates them once in a tick, tells them what
+// happens, and finds them. There is one manager; it outlives every world.
+//
+// Any script may make and kill agents, also in the middle of a walk over all of them. A killed
+// agent is gone at once for everybody; its place in the list goes when no walk needs it any more.
+class AgentManager {
+public:
+    static AgentManager& Instance();
+
+    // ---- Life -----------------------------------------------------------------------------------
+
+    void AddAgent(const AgentHandle& agent);
+    // For an agent that already has a unique id, as creatures do when they are made.
+    void AddCreature(const AgentHandle& creature);
+    void KillAgent(AgentHandle agent);  // nothing for one that is dead, and for none
+    void KillAllAgents();               // the pointer last
+    std::uint32_t AllocateUniqueId();
+
+    // One tick: the events that were queued, then every agent, newest first. What fails in one
+    // agent is reported and costs only that agent.
+    void Update();
+
+    // ---- Events for everybody -------------------------------------------------------------------
+
+    // Runs it now, on all agents that have a script for it.
+    void ExecuteScriptOnAllAgents(std::int32_t event, const VEXOVar& from, const VEXOVar& p1,
+                                  const VEXOVar& p2);
+    // Runs it at the beginning of the next tick.
+    void QueueGlobalEvent(std::int32_t event, const VEXOVar& from, const VEXOVar& p1,
+                          const VEXOVar& p2);
+
+    // ---- Searches -------------------------------------------------------------------------------
+
+    // A pattern is a classifier in which 0 stands for any number. With zeros only at its end the
+    // result is in the order of classes, and then of age; otherwise it is newest first. All of
+    // these append.
+    void FindByClassifier(const Classifier& pattern, std::vector<AgentHandle>& found) const;
+    void FindByClassifierInRect(const Classifier& pattern, const Box& box,
+                                std::vector<AgentHandle>& found) const;
+    void FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
+                           const Classifier& pattern) const;
+    // The foremost agent at the point whose attributes, masked, are the value. The asker itself is
+    // left out, and for the pointer also what lets clicks through, unless included.
+    AgentHandle FindTopmostAgentAt(Vector2 point, const AgentHandle& asker, std::int32_t mask,
+                                   std::int32_t value, bool includeClickThrough = false) const;
+    AgentHandle FindAgentByUniqueId(std::uint32_t id) const;
+    AgentHandle FindCreatureByMoniker(const std::string& moniker) const;
+    AgentHandle FindAgentByMoniker(const std::string& moniker) const;  // eggs as well
+
+    // In the order in which they were added. Scripts may end any of them while you look.
+    const std::vector<AgentHandle>& GetCreatures() const { return creatures; }
+    std::size_t GetAgentCount() const { return byId.size(); }
+
+    // ---- Making ---------------------------------------------------------------------------------
+
+    // The agent that follows the mouse, as the catalogue describes it. Null when that fails.
+    AgentHandle CreatePointer();
+    static FilePath MakeSpriteFilePath(const std::string& name);
+
+    // ---- After files have changed ---------------------------------------------------------------
+
+    void RebindGalleryOnAllAgents(const Gallery* gallery);
+    void GalleryReloaded(Gallery& gallery);
+
+    // ---- For the music and for the senses -------------------------------------------------------
+
+    void SetThreatening(std::uint32_t id, bool threatening);
+    const std::unordered_set<std::uint32_t>& GetThreateningAgents() const { return threatening; }
+    // CACL: the category of agents that a property of rooms smells of, or -1.
+    std::array<std::int32_t, 256> caCategories;
+
+    // ---- Saving ---------------------------------------------------------------------------------
+
+    bool Write(VivarionsArchive& archive);
+    bool Read(VivarionsArchive& archive);  // into an empty manager
+
+    bool profiling = false;  // DBG: CPRO
+
+private:
+    friend class AgentWalk;
+
+    struct PendingGlobalEvent {
+        std::int32_t event = 0;
+        VEXOVar from;
+        VEXOVar p1;
+        VEXOVar p2;
+    };
+
+    AgentManager();
+    void Register(Agent& agent);
+    void UpdateAgent(Agent& agent);
+    void CollectGarbage();
+
+    // Oldest first, with null for the dead until nobody walks here.
+    std::vector<AgentHandle> agents;
+    std::size_t deadCount = 0;
+    int walks = 0;
+    std::unordered_map<std::uint32_t, Agent*> byId;
+    // The agents of each class, oldest first, with null for the dead.
+    std::map<Classifier, std::vector<Agent*>> byClass;
+    std::vector<AgentHandle> creatures;
+    std::unordered_set<std::uint32_t> threatening;
+    std::vector<PendingGlobalEvent> pendingEvents;
+    std::uint32_t lastUniqueId = 1;
+    std::uint64_t lastSerial = 0;
+};
+
+// Visits all live agents, newest first, whatever becomes of them meanwhile. Those made during the
+// walk are left out.
+//
+//     for (AgentWalk walk; Agent* agent = walk.Next();) ...
+class AgentWalk {
+public:
+    AgentWalk();
+    ~AgentWalk();
+    AgentWalk(const AgentWalk&) = delete;
+    AgentWalk& operator=(const AgentWalk&) = delete;
+
+    // The agent keeps its memory until the next call.
+    Agent* Next();
+
+private:
+    AgentManager& manager;
+    std::size_t place;
+    AgentHandle current;
+};

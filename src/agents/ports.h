@@ -1,0 +1,99 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "agents/agent_handle.h"
+#include "foundation/geometry.h"
+#include "foundation/record.h"
+
+class OutputPort;
+
+// A place on an agent where a wire ends. Wires carry signals from one output to any number of
+// inputs, each of which sends its owner a message.
+class Port : public PersistentObject {
+public:
+    Port() = default;
+    Port(const AgentHandle& agent, std::string portName, std::string text, Vector2 position)
+        : name(std::move(portName)),
+          description(std::move(text)),
+          owner(agent),
+          relativePosition(position) {}
+    const char* GetClassName() const override { return "Port"; }
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
+
+    Vector2 GetPosition() const;  // in the world; the owner must be alive
+
+    std::string name;
+    std::string description;
+    AgentHandle owner;
+    Vector2 relativePosition;
+
+private:
+    template <class Record>
+    void Describe(Record& record);
+};
+
+class InputPort : public Port {
+public:
+    using Port::Port;
+    ~InputPort() override { Disconnect(); }
+    const char* GetClassName() const override { return "InputPort"; }
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
+
+    OutputPort* GetSource() const { return source; }
+    // Replaces an earlier connection.
+    void ConnectTo(OutputPort& output);
+    void Disconnect();
+    // Whether a wire from the output would hold: it breaks when its ends are too far apart, in
+    // different metarooms, or in a vehicle that floats on the screen.
+    bool CheckWire(const OutputPort& output, bool& tooLong) const;
+
+    std::int32_t messageNumber = 0;
+    std::int32_t glow = 0;  // of the wire after a signal; fades with every tick
+
+private:
+    friend class OutputPort;
+    OutputPort* source = nullptr;
+};
+
+class OutputPort : public Port {
+public:
+    using Port::Port;
+    ~OutputPort() override { DisconnectAll(); }
+    const char* GetClassName() const override { return "OutputPort"; }
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
+
+    // In the order of their connection.
+    const std::vector<InputPort*>& GetDestinations() const { return destinations; }
+    void DisconnectAll();
+
+private:
+    friend class InputPort;
+    std::vector<InputPort*> destinations;
+};
+
+// The ports of one agent by their numbers, with holes.
+class PortBundle {
+public:
+    static constexpr std::int32_t maxPortNumber = 10000;
+
+    bool IsEmpty() const { return inputs.empty() && outputs.empty(); }
+    InputPort* GetInput(std::int32_t number) const;
+    OutputPort* GetOutput(std::int32_t number) const;
+    // Each replaces the port that had the number. Numbers out of range are ignored.
+    void SetInput(std::int32_t number, std::unique_ptr<InputPort> port);
+    void SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port);
+    void DisconnectAll();
+
+    bool Write(VivarionsArchive& archive);
+    bool Read(VivarionsArchive& archive);
+
+    std::vector<std::unique_ptr<InputPort>> inputs;
+    std::vector<std::unique_ptr<OutputPort>> outputs;
+};

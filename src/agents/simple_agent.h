@@ -1,0 +1,52 @@
+#pragma once
+
+#include "agents/agent.h"
+
+// An agent that shows one image: a range of a gallery, in poses that can be animated.
+class SimpleAgent : public Agent {
+public:
+    SimpleAgent();  // for the archive
+    // Doesn't throw: what goes wrong stands in constructionError. An image count of 0 takes the
+    // rest of the gallery. With a clone, the agent has the images for itself.
+    SimpleAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
+                std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane, bool clone);
+
+    void Update() override;
+    void MoveTo(Vector2 corner) override;
+    std::int32_t NextClickAction(Vector2 point) override;
+
+    // Picture
+    bool SetPose(std::int32_t pose, std::int32_t part) override;
+    std::int32_t GetPose(std::int32_t part) const override;
+    bool SetBase(std::int32_t base, std::int32_t part) override;
+    std::int32_t GetBase(std::int32_t part) const override;
+    std::int32_t GetAbsoluteBase(std::int32_t part) const override;
+    bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part) override;
+    bool SetFrameRate(std::uint8_t rate, std::int32_t part) override;
+    bool IsAnimationOver(std::int32_t part) const override;
+    bool CloneImage(bool onlyCurrentFrame) override;
+    void UncloneImage(std::int32_t part) override;
+    void DrawLine(Vector2 from, Vector2 to, const LineStyle& style) override;
+    void ResetLines() override;
+    std::int32_t GetPlane(std::int32_t part) const override;
+    void SetPlane(std::int32_t plane, std::int32_t part) override;
+    std::int32_t GetStoredPlane() const override { return ownPlane; }
+    void ApplyPlane(std::int32_t plane) override;
+
+    // Effects
+    void ApplyTint(const TintManager* tint, std::int32_t part, bool onlyCurrentFrame) override;
+    bool QueryTint(TintParams& tint, std::int32_t part) const override;
+    void SetShader(const std::string& name, const ShaderParams* params, std::int32_t part) override;
+    void GetShader(std::string& name, ShaderParams* params, std::int32_t part) const override;
+    void SetShaderBleed(const ShaderMargins& margins, std::int32_t part) override;
+    std::int32_t GetShaderBleed(std::int32_t part) const override;
+    bool HasShader() const override;
+    void ReapplyShader() override;
+    void SetScaleFactor(std::int32_t pose, float factor, std::int32_t part) override;
+
+    PERSISTENT_MEMBERS(SimpleAgent)
+
+protected:
+    std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more
+    bool imageIsClone = false;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+#include "agents/agent_handle.h"
+#include "script/vexo_var.h"
+
+// What one agent asks of another; the world delivers it at the end of a tick.
+struct WorldMessage {
+    // Messages with an operation of their own. Any other number runs the event of that number.
+    enum Number : std::int32_t {
+        activate1 = 0,
+        activate2 = 1,
+        deactivate = 2,
+        hit = 3,
+        pickUp = 4,
+        drop = 5,
+        eat = 12,
+        startHoldingHands = 13,
+        stopHoldingHands = 14,
+        firstForParts = 90,
+        lastForParts = 100,
+        connectionBreak = 118
+    };
+
+    VEXOVar from;  // an agent value; null when there is no sender, or it has died
+    AgentHandle to;
+    std::int32_t number = 0;
+    VEXOVar p1;
+    VEXOVar p2;
+    std::int32_t dueTick = 0;  // 0: at once
+};

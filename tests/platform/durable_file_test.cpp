@@ -1,0 +1,73 @@
+#include "platform/durable_file.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "support/temporary_folder.h"
+
+namespace {
+
+TEST(DurableFile, ReplacesTheWholeFileAndKeepsWhoMayReadIt) {
+    const TemporaryFolder folder;
+    folder.Write("Password.cfg", "a much longer old text");
+    chmod(folder.Path("Password.cfg").c_str(), 0600);
+    ASSERT_TRUE(ReplaceFile(folder.Path("password.cfg"), "new"));
+    EXPECT_EQ(folder.Read("Password.cfg"), "new");
+    struct stat status;
+    ASSERT_EQ(stat(folder.Path("Password.cfg").c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+    EXPECT_FALSE(folder.Has("Password.cfg.tmp"));
+}
+
+TEST(DurableFile, LeavesTheOldFileWithoutACommit) {
+    const TemporaryFolder folder;
+    folder.Write("a", "old");
+    {
+        DurableFile file(folder.Path("a"));
+        EXPECT_TRUE(file.Write("new"));
+    }
+    EXPECT_EQ(folder.Read("a"), "old");
+    EXPECT_FALSE(folder.Has("a.tmp"));
+    EXPECT_FALSE(ReplaceFile(folder.Path("missing/a"), "new"));
+}
+
+// A limit on the size of files fails a write in its middle, as a full disk does.
+TEST(DurableFile, LeavesTheOldFileWhenTheDiskIsFull) {
+    const TemporaryFolder folder;
+    folder.Write("a", "old");
+    const pid_t child = fork();
+    if (child == 0) {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit{1000, 1000};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        _exit(ReplaceFile(folder.Path("a"), std::string(5000, 'x')) ? 1 : 0);
+    }
+    int status = 0;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0);
+    EXPECT_EQ(folder.Read("a"), "old");
+    EXPECT_FALSE(folder.Has("a.tmp"));
+}
+
+TEST(DurableFile, LeavesTheOldFileOrTheNewOneWhenKilled) {
+    const TemporaryFolder folder;
+    const std::string texts[] = {std::string(200'000, 'a'), std::string(300'000, 'b')};
+    folder.Write("a", texts[0]);
+    for (int round = 0; round < 30; ++round) {
+        const pid_t child = fork();
+        if (child == 0) {
+            for (int i = 0;; ++i) ReplaceFile(folder.Path("a"), texts[i % 2]);
+        }
+        usleep(static_cast<useconds_t>(500 + round * 397));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        const std::string found = folder.Read("a");
+        ASSERT_TRUE(found == texts[0] || found == texts[1]) << found.size();
+    }
+}
+
+}  // namespace

@@ -1,0 +1,105 @@
+#include "platform/paths.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "support/temporary_folder.h"
+
+namespace {
+
+TEST(Paths, FindsFilesInAnyLetterCaseAndWithEitherSeparator) {
+    const TemporaryFolder folder;
+    folder.Write("Images/Sub Folder/Norn.S16", "x");
+    const std::string wanted = folder.Path("Images/Sub Folder/Norn.S16");
+    for (const char* name : {"Images/Sub Folder/Norn.S16", "images\\sub folder\\norn.s16",
+                             "IMAGES//.\\SUB FOLDER/nORN.s16", "images/x/../sub folder/norn.s16"}) {
+        EXPECT_EQ(ResolvePath(folder.Path(name)), wanted) << name;
+        EXPECT_TRUE(FileExists(folder.Path(name))) << name;
+        EXPECT_FALSE(FolderExists(folder.Path(name))) << name;
+    }
+    EXPECT_EQ(ResolvePath(folder.Path("images/new.s16")), folder.Path("Images/new.s16"));
+    EXPECT_FALSE(PathExists(folder.Path("images/new.s16")));
+    EXPECT_FALSE(PathExists(folder.Path("nowhere/norn.s16")));
+    EXPECT_FALSE(PathExists(""));
+}
+
+TEST(Paths, PrefersTheExactSpelling) {
+    const TemporaryFolder folder;
+    folder.Write("a/File", "1");
+    folder.Write("a/file", "2");
+    folder.Write("a/FILE", "3");
+    usleep(30'000);  // until the listing may be kept
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(ResolvePath(folder.Path("a/file")), folder.Path("a/file"));
+        EXPECT_EQ(ResolvePath(folder.Path("a/fiLe")), folder.Path("a/FILE"));
+    }
+}
+
+// What was looked up before must not hide what has changed since, however soon.
+TEST(Paths, NoticesEveryChange) {
+    const TemporaryFolder folder;
+    for (int i = 0; i < 200; ++i) {
+        const std::string name = "f" + std::to_string(i);
+        ASSERT_FALSE(FileExists(folder.Path("F" + std::to_string(i))));
+        folder.Write(name, "");
+        ASSERT_TRUE(FileExists(folder.Path("F" + std::to_string(i))));
+        ASSERT_TRUE(DeleteOneFile(folder.Path(name)));
+        ASSERT_FALSE(FileExists(folder.Path("F" + std::to_string(i))));
+    }
+    folder.Write("Old/x", "");
+    EXPECT_TRUE(FileExists(folder.Path("old/X")));
+    EXPECT_TRUE(RenamePath(folder.Path("OLD"), folder.Path("New")));
+    EXPECT_FALSE(FileExists(folder.Path("old/X")));
+    EXPECT_TRUE(FileExists(folder.Path("new/X")));
+}
+
+TEST(Paths, ListsByUpperCasedName) {
+    const TemporaryFolder folder;
+    for (const char* name : {"b.vxs", "A.VXS", "_x.vxs", "Z.vxs", "c.txt"}) folder.Write(name, "");
+    folder.Write("D.vxs/inner", "");
+    std::vector<FolderEntry> entries;
+    ASSERT_TRUE(ListFolder(folder.Path(), "*.vxs", entries));
+    std::string names;
+    for (const FolderEntry& entry : entries) names += entry.name + (entry.isFolder ? "/ " : " ");
+    EXPECT_EQ(names, "A.VXS b.vxs D.vxs/ Z.vxs _x.vxs ");
+    EXPECT_FALSE(ListFolder(folder.Path("missing"), "*", entries));
+}
+
+TEST(Paths, MatchesPatterns) {
+    const struct {
+        const char* name;
+        const char* pattern;
+        bool matches;
+    } cases[] = {{"a.b", "*.*", true},       {"plain", "*.*", true},      {"plain", "*", true},
+                 {"Abc.TXT", "a?c.*", true}, {"ac.txt", "a?c.*", false},  {"[x]", "[x]", true},
+                 {"x", "[x]", false},        {"aXbXc", "*x*x?", true},    {"", "*", true},
+                 {"", "?", false},           {"abc.cataloguex", "*.catalogue", false}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(MatchesPattern(c.name, c.pattern), c.matches) << c.name << " " << c.pattern;
+    }
+}
+
+TEST(Paths, KnowsNamesThatLeaveTheirFolder) {
+    using namespace std::string_view_literals;
+    for (const auto name : {"a", "a/b", "a\\..\\b", "..x", "", "a/.."}) {
+        EXPECT_TRUE(IsInnerName(name)) << name;
+    }
+    for (const auto name : {".."sv, "../a"sv, "a/../../b"sv, "\\a"sv, "/a"sv, "C:\\a"sv, "c:a"sv,
+                            "a\\..\\..\\b"sv, "a\0../b"sv}) {
+        EXPECT_FALSE(IsInnerName(name)) << name;
+    }
+}
+
+TEST(Paths, DeletesFilesAndFoldersOnlyWhenTheyAreThat) {
+    const TemporaryFolder folder;
+    folder.Write("World/a/b", "");
+    folder.Write("file", "");
+    std::filesystem::create_directory(folder.Path("empty"));
+    EXPECT_FALSE(DeleteOneFile(folder.Path("empty")));
+    EXPECT_FALSE(DeleteFolderTree(folder.Path("file")));
+    EXPECT_TRUE(folder.Has("empty") && folder.Has("file"));
+    EXPECT_TRUE(DeleteFolderTree(folder.Path("world")));
+    EXPECT_FALSE(folder.Has("World"));
+}
+
+}  // namespace
