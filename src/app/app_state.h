@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // Values that the whole program shares: what it runs, how fast, and what scripts or the window ask
 // of the next tick. All of it is read and written on the main thread. The members hold their values
@@ -48,6 +49,8 @@ struct AppState {
     bool quitRequested = false;
     std::string pendingWorldName;  // the world to switch to; empty: stay
     bool worldFailed = false;      // neither the wanted world nor its backup could be loaded
+    // Image files that have the wrong pixel format and couldn't be changed; shown and emptied.
+    std::vector<std::string> imageConversionFailures;
 
     // Profiler of ticks
     bool profiling = false;
