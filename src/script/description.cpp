@@ -66,7 +66,8 @@ const VEXODescription& VEXODescription::Get() {
     return description;
 }
 
-VEXODescription::VEXODescription(std::int32_t dialect) : tables(FirstSubTable), words(1u << wordBits) {
+VEXODescription::VEXODescription(std::int32_t dialect)
+    : tables(FirstSubTable), words(1u << wordBits) {
     const Row* nameSpace = nullptr;
     for (const Row& row : rows) {
         OpSpec entry;

@@ -8,7 +8,9 @@
 
 namespace {
 
-bool IsControl(char c) { return (c >= 0 && c < ' ') || c == 127; }
+bool IsControl(char c) {
+    return (c >= 0 && c < ' ') || c == 127;
+}
 
 bool EndsWord(char c) {
     return IsWhiteSpace(c) || c == 0 || (c >= '<' && c <= '>') || c == '{' || c == '}';
@@ -56,20 +58,35 @@ TokenKind Lexer::Read() {
     }
     token = cursor;
     switch (*cursor) {
-        case 0: return TokenKind::End;
-        case '"': return ReadString();
-        case '%': return ReadBinary();
-        case '\'': return ReadCharacter();
+        case 0:
+            return TokenKind::End;
+        case '"':
+            return ReadString();
+        case '%':
+            return ReadBinary();
+        case '\'':
+            return ReadCharacter();
         case '<':
         case '=':
-        case '>': return ReadComparison();
-        case '[': ++cursor; return TokenKind::OpenBracket;
-        case ']': ++cursor; return TokenKind::CloseBracket;
-        case '{': ++cursor; return TokenKind::OpenBrace;
-        case '}': ++cursor; return TokenKind::CloseBrace;
+        case '>':
+            return ReadComparison();
+        case '[':
+            ++cursor;
+            return TokenKind::OpenBracket;
+        case ']':
+            ++cursor;
+            return TokenKind::CloseBracket;
+        case '{':
+            ++cursor;
+            return TokenKind::OpenBrace;
+        case '}':
+            ++cursor;
+            return TokenKind::CloseBrace;
         case '-':
-        case '.': return ReadNumber();
-        default: return IsDigit(*cursor) ? ReadNumber() : ReadWord();
+        case '.':
+            return ReadNumber();
+        default:
+            return IsDigit(*cursor) ? ReadNumber() : ReadWord();
     }
 }
 
@@ -123,7 +140,8 @@ TokenKind Lexer::ReadCharacter() {
 
 TokenKind Lexer::ReadString() {
     const char* start = ++cursor;
-    while (*cursor != '"' && *cursor != '\\' && !IsControl(*cursor)) ++cursor;
+    while (*cursor != '"' && *cursor != '\\' && !IsControl(*cursor))
+        ++cursor;
     std::size_t length = cursor - start;
     if (length > maxLength) return TokenKind::Error;
     if (*cursor == '"') {
@@ -166,7 +184,8 @@ TokenKind Lexer::ReadComparison() {
 }
 
 TokenKind Lexer::ReadWord() {
-    while (!EndsWord(*cursor)) ++cursor;
+    while (!EndsWord(*cursor))
+        ++cursor;
     text = {token, static_cast<std::size_t>(cursor - token)};
     if (text.size() > maxLength) return TokenKind::Error;
     const Operator found = FindOperator(text);

@@ -28,13 +28,26 @@ void WriteString(const std::string& value, std::string& text) {
     text += '"';
     for (char c : value) {
         switch (c) {
-            case '\0': text += "\\0"; break;
-            case '\t': text += "\\t"; break;
-            case '\n': text += "\\n"; break;
-            case '\r': text += "\\r"; break;
-            case '"': text += "\\\""; break;
-            case '\\': text += "\\\\"; break;
-            default: text += c;
+            case '\0':
+                text += "\\0";
+                break;
+            case '\t':
+                text += "\\t";
+                break;
+            case '\n':
+                text += "\\n";
+                break;
+            case '\r':
+                text += "\\r";
+                break;
+            case '"':
+                text += "\\\"";
+                break;
+            case '\\':
+                text += "\\\\";
+                break;
+            default:
+                text += c;
         }
     }
     text += '"';
@@ -49,12 +62,21 @@ void WriteListText(const VEXOVar& list, std::string& text) {
         if (!first) text += ' ';
         first = false;
         switch (element.GetKind()) {
-            case VEXOVar::Kind::Float: WriteFloat(element.GetFloat(), text); break;
-            case VEXOVar::Kind::String: WriteString(element.GetString(), text); break;
-            case VEXOVar::Kind::List: WriteListText(element, text); break;
-            case VEXOVar::Kind::Agent: VEXOMachine::ThrowRunError(140, "an agent");
-            case VEXOVar::Kind::Blob: VEXOMachine::ThrowRunError(140, "a blob");
-            default: text += std::to_string(element.GetInteger());
+            case VEXOVar::Kind::Float:
+                WriteFloat(element.GetFloat(), text);
+                break;
+            case VEXOVar::Kind::String:
+                WriteString(element.GetString(), text);
+                break;
+            case VEXOVar::Kind::List:
+                WriteListText(element, text);
+                break;
+            case VEXOVar::Kind::Agent:
+                VEXOMachine::ThrowRunError(140, "an agent");
+            case VEXOVar::Kind::Blob:
+                VEXOMachine::ThrowRunError(140, "a blob");
+            default:
+                text += std::to_string(element.GetInteger());
         }
     }
     text += '}';
@@ -88,10 +110,14 @@ VEXOVar::Sequence ListTextParser::ParseList(int maxDepth) {
 VEXOVar ListTextParser::ParseElement(int maxDepth) {
     const char c = text[position];
     switch (c) {
-        case '"': return VEXOVar(ParseString());
-        case '%': return ParseBinary();
-        case '\'': return ParseCharacter();
-        case '{': return VEXOVar(ParseList(maxDepth - 1));
+        case '"':
+            return VEXOVar(ParseString());
+        case '%':
+            return ParseBinary();
+        case '\'':
+            return ParseCharacter();
+        case '{':
+            return VEXOVar(ParseList(maxDepth - 1));
         default:
             if (!IsDigit(c) && c != '-' && c != '.') {
                 Fail(position, "expected a number, a string or '{'");
@@ -125,7 +151,8 @@ VEXOVar ListTextParser::ParseBinary() {
     if (end == position) Fail(start, "expected binary digits after '%'");
     if (end - position > 31) Fail(start, "binary number is too long");
     std::int32_t value = 0;
-    for (; position < end; ++position) value = value << 1 | (text[position] - '0');
+    for (; position < end; ++position)
+        value = value << 1 | (text[position] - '0');
     return VEXOVar(value);
 }
 

@@ -1,5 +1,6 @@
 #include "script/orderiser.h"
 
+#include <bit>
 #include <cstring>
 
 #include "foundation/catalogue.h"
@@ -13,11 +14,16 @@ constexpr std::size_t maxSourceSize = 300'000'000;
 
 constexpr OpTable TableOf(OperandTag tag) {
     switch (tag) {
-        case OperandTag::IntegerFunction: return IntegerTable;
-        case OperandTag::FloatFunction: return FloatTable;
-        case OperandTag::StringFunction: return StringTable;
-        case OperandTag::AgentFunction: return AgentTable;
-        default: return VariableTable;
+        case OperandTag::IntegerFunction:
+            return IntegerTable;
+        case OperandTag::FloatFunction:
+            return FloatTable;
+        case OperandTag::StringFunction:
+            return StringTable;
+        case OperandTag::AgentFunction:
+            return AgentTable;
+        default:
+            return VariableTable;
     }
 }
 
@@ -83,14 +89,17 @@ void Orderiser::CompileStatement(const OpSpec& entry) {
     if (++depth > maxDepth) ReportError(20);
     if (entry.flow != FlowKind::None) BeforeOpcode(entry);
     Emit16(entry.id);
-    for (char letter : entry.spec) CompileOperand(letter, entry);
+    for (char letter : entry.spec)
+        CompileOperand(letter, entry);
     if (entry.flow != FlowKind::None) AfterOperands(entry);
     --depth;
 }
 
 void Orderiser::BeforeOpcode(const OpSpec& entry) {
     switch (entry.flow) {
-        case FlowKind::Doif: OpenBlock(BlockKind::Doif); break;
+        case FlowKind::Doif:
+            OpenBlock(BlockKind::Doif);
+            break;
         case FlowKind::Elif:
         case FlowKind::Else: {
             // The part before ends with a jump behind the ENDI. Inside a foreign block that label
@@ -112,19 +121,32 @@ void Orderiser::BeforeOpcode(const OpSpec& entry) {
         case FlowKind::Esee:
         case FlowKind::Etch:
         case FlowKind::Epas:
-        case FlowKind::Econ: OpenBlock(BlockKind::Agents); break;
-        case FlowKind::Reps: OpenBlock(BlockKind::Reps); break;
-        case FlowKind::Loop: OpenBlock(BlockKind::Loop); break;
-        case FlowKind::Elst: OpenBlock(BlockKind::List); break;
+        case FlowKind::Econ:
+            OpenBlock(BlockKind::Agents);
+            break;
+        case FlowKind::Reps:
+            OpenBlock(BlockKind::Reps);
+            break;
+        case FlowKind::Loop:
+            OpenBlock(BlockKind::Loop);
+            break;
+        case FlowKind::Elst:
+            OpenBlock(BlockKind::List);
+            break;
         case FlowKind::Next:
             if (blocks.empty()) ReportError(12);
             if (blocks.back().kind != BlockKind::List) RequireBlock(BlockKind::Agents, 14);
             break;
-        case FlowKind::Repe: RequireBlock(BlockKind::Reps, 16); break;
+        case FlowKind::Repe:
+            RequireBlock(BlockKind::Reps, 16);
+            break;
         case FlowKind::Untl:
-        case FlowKind::Ever: RequireBlock(BlockKind::Loop, 15); break;
+        case FlowKind::Ever:
+            RequireBlock(BlockKind::Loop, 15);
+            break;
         case FlowKind::Subr:
-        case FlowKind::None: break;
+        case FlowKind::None:
+            break;
     }
 }
 
@@ -149,9 +171,14 @@ void Orderiser::AfterOperands(const OpSpec& entry) {
         }
         case FlowKind::Repe:
         case FlowKind::Untl:
-        case FlowKind::Ever: blocks.pop_back(); break;
-        case FlowKind::Subr: DefineLabel(NextWord(9)); break;
-        default: break;
+        case FlowKind::Ever:
+            blocks.pop_back();
+            break;
+        case FlowKind::Subr:
+            DefineLabel(NextWord(9));
+            break;
+        default:
+            break;
     }
 }
 
@@ -175,24 +202,41 @@ void Orderiser::CompileOperand(char letter, const OpSpec& entry) {
     switch (letter) {
         case 'i':
         case 'f':
-        case 'd': CompileNumber(); break;
-        case 's': CompileString(); break;
-        case 'a': CompileAgent(); break;
-        case 'm': CompileAny(lexer.Next()); break;
-        case 'c': CompileCondition(); break;
-        case 'b': CompileByteString(); break;
-        case '#': CompileLabel(); break;
-        case '-': Emit32(0); break;
+        case 'd':
+            CompileNumber();
+            break;
+        case 's':
+            CompileString();
+            break;
+        case 'a':
+            CompileAgent();
+            break;
+        case 'm':
+            CompileAny(lexer.Next());
+            break;
+        case 'c':
+            CompileCondition();
+            break;
+        case 'b':
+            CompileByteString();
+            break;
+        case '#':
+            CompileLabel();
+            break;
+        case '-':
+            Emit32(0);
+            break;
         case 'v':
         case '*': {
             const int error = letter == 'v' ? 5 : 4;
-            const OpSpec* word = dictionary.Find(letter == 'v' ? VariableTable : entry.subTable,
-                                                 NextWord(error));
+            const OpSpec* word =
+                dictionary.Find(letter == 'v' ? VariableTable : entry.subTable, NextWord(error));
             if (!word) ReportError(error);
             CompileStatement(*word);
             break;
         }
-        default: break;
+        default:
+            break;
     }
 }
 
@@ -255,7 +299,8 @@ bool Orderiser::CompileLiteral(TokenKind token) {
             std::memcpy(code.data() + start, text.data(), text.size());
             return true;
         }
-        default: return false;
+        default:
+            return false;
     }
 }
 
@@ -332,10 +377,14 @@ Orderiser::OperandType Orderiser::CompileComparand() {
     OperandTag found = OperandTag::Variable;
     if (token != TokenKind::Word || !CompileWord(tags, &found)) ReportError(20);
     switch (found) {
-        case OperandTag::StringFunction: return OperandType::String;
-        case OperandTag::AgentFunction: return OperandType::Agent;
-        case OperandTag::Variable: return OperandType::Any;
-        default: return OperandType::Number;
+        case OperandTag::StringFunction:
+            return OperandType::String;
+        case OperandTag::AgentFunction:
+            return OperandType::Agent;
+        case OperandTag::Variable:
+            return OperandType::Any;
+        default:
+            return OperandType::Number;
     }
 }
 
@@ -344,10 +393,18 @@ void Orderiser::CompileComparison() {
     if (lexer.Next() != TokenKind::Comparison) ReportError(8);
     Emit16(lexer.GetInteger());
     switch (type) {
-        case OperandType::Number: CompileNumber(); break;
-        case OperandType::String: CompileString(); break;
-        case OperandType::Agent: CompileAgent(); break;
-        case OperandType::Any: CompileAny(lexer.Next()); break;
+        case OperandType::Number:
+            CompileNumber();
+            break;
+        case OperandType::String:
+            CompileString();
+            break;
+        case OperandType::Agent:
+            CompileAgent();
+            break;
+        case OperandType::Any:
+            CompileAny(lexer.Next());
+            break;
     }
 }
 
@@ -388,9 +445,9 @@ void Orderiser::ReportError(int number, std::int32_t sourceOffset, std::string_v
     errorPosition = sourceOffset < 0 ? lexer.GetOffset() : sourceOffset;
     try {
         const Catalogue& texts = Catalogue::Instance();
-        errorText = FormatText(texts.Get("orderiser", 10),
-                               FormatText(texts.Get("orderiser", number), argument),
-                               lexer.GetText());
+        errorText =
+            FormatText(texts.Get("orderiser", 10),
+                       FormatText(texts.Get("orderiser", number), argument), lexer.GetText());
     } catch (const Catalogue::Err& error) {
         errorText = error.what();
     }

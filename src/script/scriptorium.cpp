@@ -16,7 +16,8 @@ void Scriptorium::Describe(Record& r) {
     } else {
         r.Archive().WriteInt(static_cast<std::int32_t>(scripts.size()));
         // In order, so that the same world makes the same file.
-        for (const Classifier& key : GetKeys()) r.Archive().WriteObject(Lookup(key).Get());
+        for (const Classifier& key : GetKeys())
+            r.Archive().WriteObject(Lookup(key).Get());
     }
 }
 PERSISTENT_RECORD(Scriptorium)
@@ -67,7 +68,8 @@ const std::set<Classifier>& Scriptorium::ClassifiersForEvent(std::uint32_t event
 
 std::vector<Classifier> Scriptorium::GetKeys() const {
     std::vector<Classifier> keys;
-    for (const auto& entry : scripts) keys.push_back(entry.first);
+    for (const auto& entry : scripts)
+        keys.push_back(entry.first);
     std::sort(keys.begin(), keys.end());
     return keys;
 }

@@ -28,8 +28,8 @@ public:
         while (lexer.Next() != TokenKind::End && lexer.GetKind() != TokenKind::Error) {
             end = static_cast<std::size_t>(lexer.GetEndOffset());
         }
-        const bool comment = lexer.GetKind() == TokenKind::End &&
-                             code.find('*', end) != std::string::npos;
+        const bool comment =
+            lexer.GetKind() == TokenKind::End && code.find('*', end) != std::string::npos;
         text.append(code, inString, (comment ? end : code.size()) - inString);
         text += ' ';
         inString = lexer.GetKind() == TokenKind::Error && code[lexer.GetOffset()] == '"' &&
@@ -64,8 +64,7 @@ void VxsInstaller::InstallFolder(const std::string& folder, bool dropInstallSect
     }
 }
 
-bool VxsInstaller::OpenFile(const std::string& path, const Options& options,
-                            std::ostream* errors) {
+bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std::ostream* errors) {
     fileName = path;
     bool done = false;
     std::string content;
@@ -99,7 +98,8 @@ VxsInstaller::Sections VxsInstaller::Split(std::istream& source, const Options& 
         SectionText text;
         if (line.starts_with("scrp")) {
             std::string header = line;
-            while ((more = NextLine(source, line)) && !line.starts_with("endm")) text.Add(line);
+            while ((more = NextLine(source, line)) && !line.starts_with("endm"))
+                text.Add(line);
             if (!options.dropEventSections) {
                 sections.events.push_back({std::move(header), text.Take()});
             }

@@ -64,7 +64,8 @@ void GeneralHandlers::Command_TOLT(VEXOMachine& machine) {
     if (variable.GetDepth() >= VEXOVar::maxListDepth) VEXOMachine::ThrowRunError(127);
 
     VEXOVar::Sequence list;
-    for (std::size_t start = 0; (start = text.find_first_not_of(' ', start)) != std::string::npos;) {
+    for (std::size_t start = 0;
+         (start = text.find_first_not_of(' ', start)) != std::string::npos;) {
         const std::size_t end = std::min(text.find(' ', start), text.size());
         std::string token = text.substr(start, end - start);
         if (list.size() == VEXOVar::maxListSize) VEXOMachine::ThrowRunError(126);
