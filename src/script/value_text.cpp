@@ -4,8 +4,6 @@
 #include <charconv>
 #include <iterator>
 
-#include "agents/agent.h"
-
 namespace {
 
 // Long lists are cut, and nested ones as soon as so many elements have been written in all.
@@ -43,10 +41,7 @@ void AppendElement(std::string& text, VEXOVar& value, int& budget) {
                 text += "<null>";
                 break;
             }
-            const Classifier& classifier = agent.GetAgentReference().GetClassifier();
-            text += "<agent " + std::to_string(classifier.family) + ' ' +
-                    std::to_string(classifier.genus) + ' ' + std::to_string(classifier.species) +
-                    '>';
+            text += "<agent " + std::to_string(agent.GetIdentity()->GetUniqueId()) + '>';
             break;
         }
         case VEXOVar::Kind::String:
@@ -85,8 +80,8 @@ void AppendValueText(std::string& text, VEXOVar& value) {
         case VEXOVar::Kind::Agent: {
             const AgentHandle agent = value.GetAgent();
             if (agent.IsLive()) {
-                text += std::to_string(
-                    static_cast<std::uint32_t>(agent.GetIdentity()->GetUniqueId()));
+                text +=
+                    std::to_string(static_cast<std::uint32_t>(agent.GetIdentity()->GetUniqueId()));
             } else {
                 text += "NULL";
             }
