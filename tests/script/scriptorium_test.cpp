@@ -80,10 +80,10 @@ TEST(Scriptorium, RefusesSavedCodeThatDoesNotFit) {
         std::stringstream file;
         {
             VivarionsArchive archive(file, VivarionsArchive::currentVersion);
-            archive.WriteObject(script.Get());
+            script->Write(archive);
         }
         VivarionsArchive archive(file);
-        EXPECT_THROW(archive.ReadObject(), BasicException) << source;
+        EXPECT_THROW(MacroScript().Read(archive), BasicException) << source;
     }
 }
 
