@@ -6,6 +6,8 @@
 #include "foundation/error_message.h"
 #include "foundation/file.h"
 #include "foundation/strings.h"
+#include "images/creature_gallery.h"
+#include "images/font_cache.h"
 #include "images/image_conversion.h"
 #include "images/pixel.h"
 #include "images/sprite_formats.h"
@@ -23,7 +25,8 @@ struct Registry {
 };
 
 Registry& GetRegistry() {
-    static Registry registry;
+    // Never destroyed: the last sprites may give their galleries back after everything else.
+    static Registry& registry = *new Registry;
     return registry;
 }
 
@@ -96,9 +99,11 @@ Gallery* SharedGallery::CreatePrivateGallery(const std::string& name, uint32_t f
     return gallery.release();
 }
 
-void SharedGallery::RegisterAnonymous(Gallery* gallery) {
+bool SharedGallery::RegisterAnonymous(Gallery* gallery) {
     auto& owner = GetRegistry().privates[gallery];
-    if (!owner) owner.reset(gallery);
+    if (owner) return false;
+    owner.reset(gallery);
+    return true;
 }
 
 void SharedGallery::Release(Gallery* gallery) {
