@@ -201,6 +201,16 @@ void Bitmap::ConvertPixelFormat(int32_t from, int32_t to) {
     Changed();
 }
 
+void Bitmap::Clear() {
+    if (uint32_t* decoded = GetDecodedPixels()) {
+        std::fill_n(decoded, Area(), 0u);
+    } else if (uint16_t* own = GetOwnPixels()) {
+        std::fill_n(own, Area(), uint16_t{0});
+    }
+    noFilter = true;
+    Changed();
+}
+
 void Bitmap::Draw() {
     if (DisplayEngine* engine = DisplayEngine::Existing()) engine->DrawBitmap(position, *this);
 }

@@ -72,7 +72,7 @@ void EntityImage::Describe(Record& r) {
     r.Int(height);
     r.Int(inMainCamera);
     // Worlds of up to version 24 hold no transparency, and of up to 33 none that means anything.
-    if (!Record::Reading() || version > 24 || IsVillage()) {
+    if (version > 24 || IsVillage()) {
         r.Int(transparencyOn);
         r.Int(transparency);
     }

@@ -1,8 +1,17 @@
+#include <algorithm>
 #include <cmath>
 
+#include "display/display_engine.h"
+#include "display/shader_pack.h"
 #include "images/entity_image.h"
 #include "images/gallery.h"
 #include "images/pixel.h"
+
+namespace {
+
+constexpr int MostShaderMargin = 4096;
+
+}
 
 // ---- Tint ---------------------------------------------------------------------------------------
 
@@ -23,6 +32,38 @@ void EntityImage::ApplyTint() {
     sprite.tint = MakeTintParams(tint[0], tint[1], tint[2], static_cast<uint8_t>(tint[3]),
                                  static_cast<uint8_t>(tint[4]));
     sprite.tintOn = tinted && !sprite.tint.IsNeutral();
+}
+
+// ---- Shader -------------------------------------------------------------------------------------
+
+void EntityImage::SetShader(const std::string& name, const ShaderParams* params) {
+    shaderName = name;
+    shaderParams = params ? std::make_unique<ShaderParams>(*params) : nullptr;
+    ApplyShader();
+}
+
+void EntityImage::SetShaderExtent(const ShaderMargins& extent) {
+    shaderExtent = extent;
+    ApplyShader();
+}
+
+void EntityImage::ApplyShader() {
+    Sprite::Shader& shader = sprite.EditShader();
+    shader = {};
+    const auto limit = [](int margin) { return std::clamp(margin, -1, MostShaderMargin); };
+    shader.requestedMargins = {limit(shaderExtent.left), limit(shaderExtent.top),
+                               limit(shaderExtent.right), limit(shaderExtent.bottom)};
+    if (shaderName.empty()) return;
+    shader.name = shaderName;
+    if (shaderParams) shader.params = *shaderParams;
+    const ShaderPack* pack =
+        ShaderPack::UserShadersEnabled() ? ShaderPack::Load(shaderName) : nullptr;
+    const ShaderMargins bleed = pack ? pack->bleed : ShaderMargins{};
+    const auto choose = [](int wanted, int usual) { return wanted >= 0 ? wanted : usual; };
+    const ShaderMargins& wanted = shader.requestedMargins;
+    shader.margins = {choose(wanted.left, bleed.left), choose(wanted.top, bleed.top),
+                      choose(wanted.right, bleed.right), choose(wanted.bottom, bleed.bottom)};
+    if (DisplayEngine* engine = DisplayEngine::Existing()) engine->PreloadShaderPack(shaderName);
 }
 
 // ---- Drawing effects ----------------------------------------------------------------------------

@@ -73,10 +73,11 @@ Bitmap* Gallery::GetBitmap(uint32_t index) const {
 }
 
 bool Gallery::Contains(const Bitmap* bitmap) const {
-    for (uint32_t i = 0; i < count && HasImages(); ++i) {
-        if (bitmap == (images ? &images[i] : &compressedImages[i])) return true;
-    }
-    return false;
+    // The images stand in one array, whichever it is.
+    const auto among = [&](const auto& array) {
+        return array && bitmap >= array.get() && bitmap < array.get() + count;
+    };
+    return bitmap && (among(images) || among(compressedImages));
 }
 
 void Gallery::ApplyTint(const TintManager& tint) {

@@ -116,7 +116,32 @@ void SharedGallery::Release(Gallery* gallery) {
 }
 
 void SharedGallery::DestroyAll() {
+    FontCache::Clear();
     GetRegistry() = {};
+}
+
+bool SharedGallery::CreateGallery(CreatureGallery& parts, const std::string& name, int32_t key,
+                                  std::array<uint32_t, 17>& partFirstImage,
+                                  CreatureGallery* builder, bool synchronous) {
+    if (!builder) return false;
+    Gallery* made = nullptr;
+    do {
+        made = builder->AddCompressedCreature(name, key, partFirstImage, parts.parts);
+    } while (synchronous && !made && !builder->IsDone() && !builder->HasFailed());
+    if (!made) return false;
+    if (!made->HasImages()) {
+        ErrorMessageHandler::Throw("display_engine", 10, "SharedGallery::CreateGallery",
+                                   "A creature gallery");
+    }
+    made->builderValue = key;
+    made->refCount = 0;
+    GetRegistry().creatures[name] = made;
+    return true;
+}
+
+void SharedGallery::ForgetCreatureGallery(const Gallery* gallery) {
+    std::erase_if(GetRegistry().creatures,
+                  [&](const auto& entry) { return entry.second == gallery; });
 }
 
 const std::map<std::string, std::unique_ptr<Gallery>>& SharedGallery::GetSharedGalleries() {

@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "foundation/catalogue.h"
 #include "images/bytes.h"
 #include "images/image_codecs.h"
 #include "images/pixel.h"
@@ -111,8 +110,3 @@ inline std::string MakeBLK(const Picture& picture, bool asPNG = false) {
 inline std::string MakeBMP(const Picture& picture) {
     return AsString(EncodeBMP(picture.pixels.data(), picture.width, picture.height));
 }
-
-// The game's texts, which errors are made of.
-struct GameTexts {
-    GameTexts() { Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue/"}, "en"); }
-};

@@ -26,7 +26,6 @@ protected:
         }
     }
 
-    GameTexts texts;
     TemporaryFolder folder;
 };
 

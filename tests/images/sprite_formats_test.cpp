@@ -117,7 +117,6 @@ TEST(SpriteFormats, BackgroundsAreTiledColumnByColumn) {
 }
 
 TEST(SpriteFormats, DamagedFilesGiveTheirErrors) {
-    const GameTexts texts;
     const TemporaryFolder folder;
     // A C16 file with one image of the given size, and runs at 14 or, with two rows, at 18.
     const auto c16 = [](int width, int height, const std::string& runs, int row1 = 20) {
@@ -169,7 +168,6 @@ TEST(SpriteFormats, DamagedFilesGiveTheirErrors) {
 }
 
 TEST(SpriteFormats, SheetsAreCutIntoFrames) {
-    const GameTexts texts;
     const TemporaryFolder folder;
     Picture sheet(100, 90, 0xFF0000FF);
     sheet.FillCircle(60, 20, 5, 0xFF00FF00);

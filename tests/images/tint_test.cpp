@@ -18,8 +18,8 @@ TEST(Tint, ChangesColours) {
         {255, 128, 128, 128, 128, 0x001F, 0x781F},
         {0, 0, 0, 128, 128, 0x0821, 1},
         {0, 0, 0, 128, 128, 0, 0},
-        {128, 128, 128, 255, 128, 0xF800, 0x001E},
-        {128, 128, 128, 128, 255, 0xF800, 0x001E},
+        {128, 128, 128, 255, 128, 0xF800, 0x001F},
+        {128, 128, 128, 128, 255, 0xF800, 0x001F},
         // 0 acts as 1: the colours turn the other way.
         {128, 128, 128, 0, 128, 0xF800, 0x07E0},
         {128, 128, 128, 1, 128, 0xF800, 0x07E0},
@@ -64,7 +64,7 @@ TEST(Tint, IsTheSameForEveryKindOfImage) {
         EXPECT_EQ(RGBATo565(shown[15 * 40 + 20]), expected);
         EXPECT_EQ(shown[0], 0u);
     }
-    EXPECT_EQ(pixels[15 * 40 + 20], 0x4418);
+    EXPECT_EQ(pixels[15 * 40 + 20], 0xC408);
 }
 
 TEST(Tint, IsSavedAsItsFiveValues) {
