@@ -33,38 +33,59 @@ std::vector<const OpSpec*> GetHelpEntries() {
                      "are the same, then OV23 is MV23, for example.")};
     std::vector<const OpSpec*> entries;
     for (const std::vector<OpSpec>& table : VEXODescription::Get().GetTables()) {
-        for (const OpSpec& entry : table) entries.push_back(&entry);
+        for (const OpSpec& entry : table)
+            entries.push_back(&entry);
     }
-    for (const OpSpec& entry : numbered) entries.push_back(&entry);
+    for (const OpSpec& entry : numbered)
+        entries.push_back(&entry);
     return entries;
 }
 
 const char* GetKindName(const OpSpec& entry) {
     switch (entry.table < FirstSubTable ? entry.table : entry.parentTable) {
-        case CommandTable: return "command";
-        case IntegerTable: return "integer";
-        case VariableTable: return "variable";
-        case FloatTable: return "float";
-        case StringTable: return "string";
-        case AgentTable: return "agent";
-        default: return "unknown";
+        case CommandTable:
+            return "command";
+        case IntegerTable:
+            return "integer";
+        case VariableTable:
+            return "variable";
+        case FloatTable:
+            return "float";
+        case StringTable:
+            return "string";
+        case AgentTable:
+            return "agent";
+        default:
+            return "unknown";
     }
 }
 
 const char* GetOperandName(char letter) {
     switch (letter) {
-        case 'i': return "integer";
-        case 'f': return "float";
-        case 'd': return "decimal";
-        case 's': return "string";
-        case 'a': return "agent";
-        case 'v': return "variable";
-        case 'm': return "anything";
-        case 'b': return "byte-string";
-        case 'c': return "condition";
-        case '#': return "label";
-        case '*': return "subcommand";
-        default: return "unknown";
+        case 'i':
+            return "integer";
+        case 'f':
+            return "float";
+        case 'd':
+            return "decimal";
+        case 's':
+            return "string";
+        case 'a':
+            return "agent";
+        case 'v':
+            return "variable";
+        case 'm':
+            return "anything";
+        case 'b':
+            return "byte-string";
+        case 'c':
+            return "condition";
+        case '#':
+            return "label";
+        case '*':
+            return "subcommand";
+        default:
+            return "unknown";
     }
 }
 

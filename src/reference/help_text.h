@@ -20,7 +20,8 @@ void ForEachOperand(const OpSpec& entry, Each each) {
     std::size_t start = 0;
     for (const char letter : entry.spec) {
         if (letter == '-') continue;
-        const std::size_t end = std::min(entry.parameters.find(' ', start), entry.parameters.size());
+        const std::size_t end =
+            std::min(entry.parameters.find(' ', start), entry.parameters.size());
         each(entry.parameters.substr(start, end - start), letter);
         start = std::min(end + 1, entry.parameters.size());
     }

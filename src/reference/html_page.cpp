@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ostream>
 
+#include "app/app_state.h"
 #include "reference/doc_table.h"
 #include "reference/help_text.h"
 #include "script/description.h"
@@ -77,8 +78,8 @@ const char* GetCategoryName(Category category) {
 }
 
 void WriteHeading(std::ostream& page, const char* name) {
-    page << R"(<p><hr width="90%" align="center"><div align="center"><h2><a name=")" << name << "\">"
-         << name << "</a></h2></div>";
+    page << R"(<p><hr width="90%" align="center"><div align="center"><h2><a name=")" << name
+         << "\">" << name << "</a></h2></div>";
 }
 
 // Entries that share a name (a command and a function) share the anchor of the first.
@@ -169,8 +170,7 @@ void WriteHTMLDocumentation(std::ostream& page, bool alphabetical) {
         return alphabetical ? OpSpec::LessByDisplayName(*a, *b) : OpSpec::LessByCategory(*a, *b);
     });
 
-    const std::string title =
-        "VEXO Documentation - Vivarions Engine " + VEXODescription::Get().GetVersionText();
+    const std::string title = "VEXO Documentation - Vivarions Engine " + appState.languageVersion;
     page << "<html><head>\n<style type=\"text/css\"><!--\n"
          << styleSheet << "--></style>\n<title>" << title << "</title></head><body><h1>" << title
          << "</h1>\n";
@@ -195,6 +195,7 @@ void WriteHTMLDocumentation(std::ostream& page, bool alphabetical) {
         WriteEntry(page, *entry, !last || last->GetDisplayName() != entry->GetDisplayName());
         last = entry;
     }
-    for (const DocTable* table : GetDocTables()) WriteTable(page, *table);
+    for (const DocTable* table : GetDocTables())
+        WriteTable(page, *table);
     page << "<p>" << entries.size() << " documented commands</body></html>";
 }
