@@ -307,14 +307,18 @@ private:
         int room;
         int cameFrom;  // place in the queue, -1 for the start
     };
-    struct Flow {  // between two rooms, by their slots
-        int firstSlot, secondSlot;
-        float firstWeight, secondWeight;
+    // Rooms are in the order of their slots here, and each has its flows in a row.
+    struct Flow {
+        int neighbour;  // slot
+        float weight;   // the part of the room's property that flows there
     };
     struct FlowRoom {
+        std::size_t flowsEnd;
         int type;
-        float kept;  // the part that doesn't flow
-        float working, root, mixed;
+    };
+    struct Mixture {
+        float value;
+        float root;  // of the diffusion rate
     };
     struct NavigableCAs {
         std::bitset<caCount> all;
@@ -412,6 +416,7 @@ private:
     int currentCA = 0;
     std::vector<Flow> flows;
     std::vector<FlowRoom> flowRooms;
+    std::vector<Mixture> mixtures;
     bool flowsValid = false;
     mutable std::optional<NavigableCAs> navigableCAs;
     EmissionSettings emissionSettings;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 
@@ -17,23 +18,31 @@ float Interpolate(Vector2 from, Vector2 to, float x) {
 }  // namespace
 
 void DoorIndex::Rebuild(const std::vector<std::unique_ptr<Door>>& doors) {
-    cells.clear();
     bigDoors.clear();
+    std::vector<std::pair<std::uint64_t, const Door*>> places;
     for (const auto& door : doors) {
-        const Entry entry{door->start, door->end, door.get()};
-        const std::int64_t left = CellOf(std::min(entry.start.x, entry.end.x));
-        const std::int64_t right = CellOf(std::max(entry.start.x, entry.end.x));
-        const std::int64_t top = CellOf(std::min(entry.start.y, entry.end.y));
-        const std::int64_t bottom = CellOf(std::max(entry.start.y, entry.end.y));
+        const std::int64_t left = CellOf(std::min(door->start.x, door->end.x));
+        const std::int64_t right = CellOf(std::max(door->start.x, door->end.x));
+        const std::int64_t top = CellOf(std::min(door->start.y, door->end.y));
+        const std::int64_t bottom = CellOf(std::max(door->start.y, door->end.y));
         if ((right - left + 1) * (bottom - top + 1) > maxCellsOfDoor) {
-            bigDoors.push_back(entry);
+            bigDoors.push_back({door->start, door->end, door.get()});
             continue;
         }
         for (std::int64_t row = top; row <= bottom; ++row) {
             for (std::int64_t column = left; column <= right; ++column) {
-                cells[Key(column, row)].push_back(entry);
+                places.emplace_back(Key(column, row), door.get());
             }
         }
+    }
+    std::sort(places.begin(), places.end());
+    entries.clear();
+    cells.assign(std::bit_ceil(2 * places.size() + 2), {});
+    for (const auto& [key, door] : places) {
+        Cell& cell = cells[Find(key)];
+        if (cell.end == 0) cell = {key, static_cast<std::uint32_t>(entries.size()), 0};
+        entries.push_back({door->start, door->end, door});
+        cell.end = static_cast<std::uint32_t>(entries.size());
     }
 }
 
@@ -57,20 +66,22 @@ float Map::CastRayNoWrap(Vector2 from, Vector2 to, int permeability) const {
         const Vector2 b = entry.end;
         if (std::max(a.x, b.x) < box.left || std::min(a.x, b.x) > box.right ||
             std::max(a.y, b.y) < box.top || std::min(a.y, b.y) > box.bottom) {
-            return;
+            return best;
         }
         const double doorX = static_cast<double>(b.x) - a.x;
         const double doorY = static_cast<double>(b.y) - a.y;
         const double cross = dx * doorY - dy * doorX;
-        if (std::abs(cross) < 1e-12) return;
+        if (std::abs(cross) < 1e-12) return best;
         const double x = static_cast<double>(a.x) - from.x;
         const double y = static_cast<double>(a.y) - from.y;
         const double alongDoor = (x * dy - y * dx) / cross;
-        if (alongDoor < -rounding || alongDoor > 1 + rounding) return;
+        if (alongDoor < -rounding || alongDoor > 1 + rounding) return best;
         const double alongRay = (x * doorY - y * doorX) / cross;
-        if (alongRay > 1 + rounding || alongRay * length <= nearStart || alongRay >= best) return;
+        if (alongRay > 1 + rounding || alongRay * length <= nearStart || alongRay >= best)
+            return best;
         // A wall blocks even those whom no door stops.
         if (entry.door->IsWall() || entry.door->permeability < permeability) best = alongRay;
+        return best;
     };
 
     if (useDoorIndex) {
