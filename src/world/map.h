@@ -235,6 +235,14 @@ public:
     // The distance to the first wall, or door less permeable than this, on the way; or -1.
     float CastRay(Vector2 from, Vector2 to, int permeability) const;
 
+    // How far one gets from a point straight to the left, right, up or down (0 to 3) through doors
+    // of at least that permeability. The largest float stands for more than the range, and for bad
+    // input.
+    float GetFreeDistance(Vector2 from, int direction, float range, int permeability) const;
+    // The room that lies in that direction of the one at the point, at the point's height or below
+    // or above it; or -1.
+    int GetAdjoiningRoom(Vector2 point, int direction) const;
+
     // Ways through doors, avoiding rooms of some types: the next room, the number of rooms with
     // both ends, all of them. Remembered until rooms, types or doors change.
     using RoomTypes = RouteCache::RoomTypes;

@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 
 #include "world/map.h"
 
@@ -130,4 +132,82 @@ float Map::CastRay(Vector2 from, Vector2 to, int permeability) const {
         from = {legEnd.x + shift, legEnd.y};
         to.x += shift;
     }
+}
+
+float Map::GetFreeDistance(Vector2 from, int direction, float range, int permeability) const {
+    constexpr float unlimited = std::numeric_limits<float>::max();
+    constexpr float tolerance = 0.001f;
+    constexpr std::array<Vector2, 4> steps{{{-1, 0}, {1, 0}, {0, -1}, {0, 1}}};
+    int ignored = -1;
+    const Room* room = GetRoom(GetRoomIDForPoint(from));
+    if (!room || !GetMetaRoomIDForPoint(from, ignored) || permeability < 0 || permeability > 100 ||
+        direction < 0 || direction > 3 || !(range >= 1)) {
+        return unlimited;
+    }
+    const Vector2 step = steps[static_cast<std::size_t>(direction)];
+
+    // In a metaroom that wraps, the way may have no end.
+    const MetaRoom& metaRoom = metaRooms[room->metaRoomID];
+    std::int64_t crossings = 50000;
+    if (metaRoom.wraps) {
+        const float rounds = std::min(4096.0f, std::ceil(range / metaRoom.width) + 2);
+        crossings = std::clamp(static_cast<std::int64_t>(rounds * metaRoom.rooms.size()), crossings,
+                               std::int64_t{200000});
+    }
+
+    float travelled = 0;
+    for (; crossings > 0; --crossings) {
+        // Where the way leaves the room, and through which door.
+        const auto measure = [&](const Door& door) {
+            const float det = step.Cross(door.direction);
+            if (std::abs(det) <= tolerance) return unlimited;
+            const Vector2 offset = door.start - from;
+            const float distance = offset.Cross(door.direction) / det;
+            const float along = offset.Cross(step) / det;
+            const bool hits = distance > tolerance && distance <= range - travelled + tolerance &&
+                              along >= -tolerance && along <= 1 + tolerance;
+            return hits ? distance : unlimited;
+        };
+        float nearest = unlimited;
+        for (const Door* door : room->doors)
+            nearest = std::min(nearest, measure(*door));
+        if (nearest == unlimited || travelled + nearest > range) return unlimited;
+        const Door* exit = nullptr;
+        for (const Door* door : room->doors) {
+            if (std::abs(measure(*door) - nearest) > tolerance) continue;
+            if (door->IsWall() || door->permeability < permeability) return travelled + nearest;
+            if (!exit) exit = door;
+        }
+        from = from + step * nearest;
+        from.x += exit->seamOffset;
+        travelled += nearest;
+        room = &rooms[exit->OtherRoom(room->id)];
+    }
+    return unlimited;
+}
+
+int Map::GetAdjoiningRoom(Vector2 point, int direction) const {
+    const Room* room = GetRoom(GetRoomIDForPoint(point));
+    if (!room || direction < 0 || direction > 3) return -1;
+    const std::array lists{&room->leftNeighbours, &room->rightNeighbours, &room->neighboursAbove,
+                           &room->neighboursBelow};
+    int best = -1;
+    float bestStart = std::numeric_limits<float>::max();
+    for (const int id : *lists[static_cast<std::size_t>(direction)]) {
+        const Room& next = rooms[id];
+        // The side that faces the room: its right or left wall, or its whole width.
+        float start = next.bounds.left;
+        float end = next.bounds.right;
+        float place = point.x;
+        if (direction < 2) {
+            start = direction == 0 ? next.ceilingRight.y : next.ceilingLeft.y;
+            end = direction == 0 ? next.floorRight.y : next.floorLeft.y;
+            place = point.y;
+        }
+        if (start <= place && place <= end && start < bestStart) {
+            best = id;
+            bestStart = start;
+        }
+    }
+    return best;
 }
