@@ -411,5 +411,21 @@ def welcome():
     return [svg(560, 240, art)]
 
 
+def gate():
+    """The shimmer in a stone arch."""
+    frames = []
+    for step in range(6):
+        defs = gradient("veil", [(0, "#ffffff", 0.3), (0.6, "#cfe8ff", 0.12), (1, "#cfe8ff", 0)], "radial", "")
+        art = f'<defs>{defs}</defs><ellipse cx="62" cy="95" rx="58" ry="92" fill="url(#veil)"/>'
+        for i in range(9):
+            turn = math.radians(i * 40 + step * 60 / 9 * 4)
+            far = 16 + (i * 37 + step * 7) % 38
+            size = 1.2 + 1.6 * abs(math.sin(i + step * math.pi / 6))
+            art += (f'<circle cx="{62 + math.cos(turn) * far * 0.8:.1f}" cy="{95 + math.sin(turn) * far * 1.5:.1f}" '
+                    f'r="{size:.1f}" fill="#fff" opacity="0.75"/>')
+        frames.append(svg(124, 190, art))
+    return frames
+
+
 SPRITES = {f.__name__: f for f in
-           (hand, apple, ball, flower, butterfly, snail, bell, firefly, mushroom, welcome)}
+           (gate, hand, apple, ball, flower, butterfly, snail, bell, firefly, mushroom, welcome)}
