@@ -1,0 +1,57 @@
+#include "net/modules.h"
+
+#include <gtest/gtest.h>
+
+#include "net/warp_in.h"
+#include "platform/paths.h"
+#include "support/game_folder.h"
+
+namespace {
+
+struct Plain : ModuleInterface {
+    std::string GetName() const override { return "plain"; }
+    std::int32_t GetVersion() const override { return 3; }
+};
+
+struct Network : NetworkInterface {
+    std::string GetName() const override { return "net"; }
+    std::int32_t GetVersion() const override { return 148; }
+    void SetOutboxAndInbox(const std::string&, const std::string&) override {}
+    std::string GetUserId() const override { return {}; }
+    std::string GetUserName() const override { return user; }
+    void UploadHistory(LifeHistoryStore&) override {}
+    void StampHistoryUser(LifeHistoryStore&) override {}
+    std::string user;
+};
+
+}  // namespace
+
+TEST(ModuleRegistry, HasPlaceForOneNetworkModule) {
+    ModuleRegistry registry;
+    EXPECT_EQ("", registry.Describe());
+    Plain plain;
+    Network network, second;
+    EXPECT_TRUE(registry.Register(plain));
+    EXPECT_TRUE(registry.Register(network));
+    EXPECT_FALSE(registry.Register(second));
+    EXPECT_EQ(&network, registry.GetNetwork());
+    EXPECT_EQ("plain 3, net 148", registry.Describe());
+}
+
+TEST(WarpIn, StaysInTheFolderOfUsers) {
+    const GameFolder game;
+    EXPECT_EQ("./None/Warp In/", GetWarpInDirectory());
+    static Network network;
+    ASSERT_TRUE(ModuleRegistry::Instance().Register(network));
+    const struct {
+        const char* user;
+        const char* folder;
+    } cases[] = {
+        {"Alice", "./alice/Warp In/"}, {"../../x", "./_.._x/Warp In/"}, {"..", "./None/Warp In/"}};
+    for (const auto& c : cases) {
+        network.user = c.user;
+        EXPECT_EQ(c.folder, GetWarpInDirectory());
+        EXPECT_TRUE(FolderExists(c.folder));
+    }
+    ModuleRegistry::Instance() = {};
+}
