@@ -33,6 +33,36 @@ struct Picture {
     }
 };
 
+// The same as letters, a line for each row: r, g, b, w, . for black and ? for anything else.
+inline std::string Sketch(const Picture& picture, const Rect& part) {
+    std::string text;
+    for (int y = part.top; y < part.bottom; ++y) {
+        for (int x = part.left; x < part.right; ++x) {
+            switch (picture.At(x, y)) {
+                case red:
+                    text += 'r';
+                    break;
+                case green:
+                    text += 'g';
+                    break;
+                case blue:
+                    text += 'b';
+                    break;
+                case 0xFFFFFFFF:
+                    text += 'w';
+                    break;
+                case black:
+                    text += '.';
+                    break;
+                default:
+                    text += '?';
+            }
+        }
+        text += '\n';
+    }
+    return text;
+}
+
 inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height,
                                           const std::vector<uint16_t>& pixels) {
     auto own = std::make_unique<uint16_t[]>(pixels.size());
