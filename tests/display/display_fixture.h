@@ -121,5 +121,23 @@ protected:
         return picture;
     }
 
+    // A picture of so many tiles, each in one of the colours, column by column.
+    void WriteBackground(const std::string& name, int columns, const std::vector<uint16_t>& tiles) {
+        std::vector<uint16_t> words = {1, 0, static_cast<uint16_t>(columns),
+                                       static_cast<uint16_t>(tiles.size() / columns),
+                                       static_cast<uint16_t>(tiles.size())};
+        constexpr size_t side = 128;
+        size_t offset = 10 + tiles.size() * 8;
+        for (size_t i = 0; i < tiles.size(); ++i, offset += side * side * 2) {
+            words.insert(words.end(), {static_cast<uint16_t>(offset),
+                                       static_cast<uint16_t>(offset >> 16), side, side});
+        }
+        for (const uint16_t colour : tiles) {
+            words.insert(words.end(), side * side, colour);
+        }
+        folder.Write("Backgrounds/" + name + ".blk",
+                     {reinterpret_cast<const char*>(words.data()), words.size() * 2});
+    }
+
     GameFolder folder;
 };

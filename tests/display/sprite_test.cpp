@@ -29,9 +29,7 @@ TEST_F(DisplayTest, DrawsSpritesInEveryShape) {
          "...rgg..\n"
          "........\n"},
         {"mirrored and flipped",
-         [](Sprite& s) {
-             s.mirrorAll = s.flipAll = s.layers[0].mirror = s.layers[0].flip = true;
-         },
+         [](Sprite& s) { s.mirrorAll = s.flipAll = s.layers[0].mirror = s.layers[0].flip = true; },
          "........\n"
          "...b....\n"
          "...ggr..\n"
