@@ -6,3 +6,4 @@
 // tests of every checkout compile alike and the compiler's cache serves them all.
 std::string SourceFolder();
 std::string EngineProgram();
+std::string VexoProgram();
