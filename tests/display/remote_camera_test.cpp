@@ -39,8 +39,7 @@ TEST_F(DisplayTest, ShowsAnotherPlaceInsideTheWorld) {
     camera.Refresh();
     std::vector<uint16_t> pixels;
     int width = 0, height = 0;
-    ASSERT_TRUE(
-        Engine().ReadRenderTarget16(camera.GetSprite().GetTarget(), pixels, width, height));
+    ASSERT_TRUE(Engine().ReadRenderTarget16(camera.GetSprite().GetTarget(), pixels, width, height));
     EXPECT_EQ(width, 200);
     EXPECT_EQ(height, 100);
     const auto at = [&](int x, int y) { return pixels[static_cast<size_t>(y * width + x)]; };
