@@ -2,6 +2,7 @@
 
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
+#include "display/input_event_queue.h"
 #include "display/sprite.h"
 #include "world/map.h"
 
@@ -127,12 +128,11 @@ TEST_F(CameraTest, PansInStepsThatGrowAndShrink) {
 
 TEST_F(CameraTest, ZoomsAboutThePointUnderTheMouse) {
     GoTo(hall, 4500, 1300);
-    appState.mouseX = 200;
-    appState.mouseY = 100;
+    inputEventQueue.SetMousePosition({200, 100});
     const Point under = Camera().ScreenToWorld({200, 100});
     Camera().ZoomTo(2, 200, 100);
     EXPECT_EQ(Engine().GetZoom(), 2);
-    EXPECT_EQ((Point{appState.mouseX, appState.mouseY}), (Point{100, 50}));
+    EXPECT_EQ(inputEventQueue.GetMousePosition(), (Vector2{100, 50}));
     EXPECT_EQ(Camera().ScreenToWorld({100, 50}), under);
     EXPECT_EQ(Camera().GetScreenSize(), (Point{400, 300}));
     Camera().ZoomBy(0, -1, -1);
