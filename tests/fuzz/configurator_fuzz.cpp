@@ -21,9 +21,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     {
         Configurator configurator;
         if (!configurator.Read(folder.Path("a.cfg"))) std::abort();
-        configurator.Set("new", "value");
-        configurator.Remove("new");
     }
-    if (folder.Read("a.cfg") != written && written.find("new ") == std::string::npos) std::abort();
+    if (folder.Read("a.cfg") != written) std::abort();
     return 0;
 }
