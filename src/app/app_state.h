@@ -15,6 +15,8 @@ struct AppState {
     int32_t dialect = 0;    // 0 standard, 1 village, 2 direct display
     bool autoKill = false;  // an agent whose script fails is killed instead of reported
     bool screenSaverMode = false;
+    bool screenSaverPreview = false;
+    bool screenSaverConfiguration = false;
 
     // Time
     int32_t tickLength = 50;        // BUZZ: milliseconds between two ticks at normal speed
@@ -35,7 +37,9 @@ struct AppState {
     bool refreshOnce = false;      // WOLF: draw one frame even when frames are off
     bool occluded = false;         // nobody can see the window
     bool toggleFullScreen = false;
-    bool titleChanged = false;  // the window's title no longer tells the truth
+    uint64_t resizeTime = 0;  // when the window last changed its size; 0: that is dealt with
+    int32_t newWidth = 0;
+    int32_t newHeight = 0;
     int32_t maxFramesPerSecond = 0;  // 0: no cap
 
     // Room changes
@@ -58,6 +62,12 @@ struct AppState {
     bool profiling = false;
     int32_t profiledTicks = 0;
     double profiledLoad = 0;
+
+    // Choices of the player that others go by
+    bool itOverrideScripts = true;  // creatures act on an agent by its own scripts
+    float offScreenSounds = 1;      // how loud agents outside the view are
+    int32_t zoomSounds = 2;         // 0 to 2: what zooming out does to sounds
+    bool resumeSounds = true;
 
     // Mouse, in view pixels: where it is, and its last places, from which the pointer agent takes
     // its velocity

@@ -45,3 +45,18 @@ TEST(Files, AreListedAndFound) {
         {"outv file exst 12 \"glow.qvshad\" outv file exst 1 \"../Shaders/glow.qvshad\"", "10"},
     });
 }
+
+TEST(Files, OfACatalogueAreReadAgain) {
+    const GameFolder game;
+    for (const auto& file :
+         std::filesystem::directory_iterator(SOURCE_DIR "/content/starter/Catalogue")) {
+        std::filesystem::copy(file, game.Path("Catalogue/"));
+    }
+    game.Write("Catalogue/new.catalogue", "TAG \"new\" \"fresh\"");
+    CheckScripts({{"outv reaq \"new\" reaf outs read \"new\" 0", "0fresh"}});
+    game.Write("Catalogue/bad.catalogue", "nonsense");
+    CheckScripts({{"reaf outs read \"new\" 0", "fresh"}});
+    std::filesystem::remove(game.Path("Catalogue/bad.catalogue"));
+    std::filesystem::remove(game.Path("Catalogue/new.catalogue"));
+    CheckScripts({{"reaf outv reaq \"new\"", "0"}});
+}

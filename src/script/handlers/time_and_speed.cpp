@@ -80,7 +80,7 @@ HELP(GeneralHandlers, Command_WSPD) =
 void GeneralHandlers::Command_WSPD(VEXOMachine& machine) {
     const std::int32_t speed = machine.FetchInteger();
     appState.worldSpeed = speed == 0 ? 50 : std::clamp(speed, 1, 1000);
-    appState.titleChanged = true;
+    appState.refreshTitle = true;
 }
 
 HELP(GeneralHandlers, IntegerRV_WSPD) =
