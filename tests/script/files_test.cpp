@@ -1,5 +1,6 @@
 #include "script/request_table.h"
 #include "support/game_folder.h"
+#include "support/places.h"
 
 TEST(Files, AreWrittenAndReadInTheJournals) {
     const GameFolder game;
@@ -49,7 +50,7 @@ TEST(Files, AreListedAndFound) {
 TEST(Files, OfACatalogueAreReadAgain) {
     const GameFolder game;
     for (const auto& file :
-         std::filesystem::directory_iterator(SOURCE_DIR "/content/starter/Catalogue")) {
+         std::filesystem::directory_iterator(SourceFolder() + "/content/starter/Catalogue")) {
         std::filesystem::copy(file, game.Path("Catalogue/"));
     }
     game.Write("Catalogue/new.catalogue", "TAG \"new\" \"fresh\"");
