@@ -21,6 +21,9 @@ public:
     // Once for every tick.
     static void UpdateApp();
 
+    // Keys that help with debugging, when the world allows them
+    static bool DebugKeysEnabled();
+
     static void ShutDown();
 
     // Window

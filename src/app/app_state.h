@@ -69,13 +69,6 @@ struct AppState {
     int32_t zoomSounds = 2;         // 0 to 2: what zooming out does to sounds
     bool resumeSounds = true;
 
-    // Mouse, in view pixels: where it is, and its last places, from which the pointer agent takes
-    // its velocity
-    int32_t mouseX = 0;
-    int32_t mouseY = 0;
-    std::array<int32_t, 3> lastMouseX = {};
-    std::array<int32_t, 3> lastMouseY = {};
-
     // Scrolling, at the window's edges only in full screen unless the player wants it always
     bool windowedEdgeScrolling = false;
     bool typing = false;  // a text part wants the letters, so they don't scroll

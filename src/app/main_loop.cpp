@@ -7,8 +7,10 @@
 
 #include "app/app.h"
 #include "app/app_state.h"
+#include "app/input_events.h"
 #include "app/request_interface.h"
 #include "display/display_engine.h"
+#include "display/input_event_queue.h"
 #include "display/main_camera.h"
 
 namespace {
@@ -86,6 +88,7 @@ void MainLoop::HandleEvents() {
 void MainLoop::HandleEvent(const SDL_Event& event) {
     if (event.type == wakeEvent) return;
     hadEvent = true;
+    HandleSDLEvent(event);
 }
 
 void MainLoop::UpdateDisplay() {
@@ -132,6 +135,7 @@ bool MainLoop::RunTicks(double elapsed) {
 
 void MainLoop::RunTick() {
     App::UpdateApp();
+    inputEventQueue.EndTick();
 }
 
 // Returns whether a frame has reached the screen.

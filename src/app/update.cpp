@@ -10,3 +10,8 @@ void App::UpdateApp() {
     }
     ++appState.tickCount;
 }
+
+// There is no world yet that could allow them.
+bool App::DebugKeysEnabled() {
+    return false;
+}

@@ -41,8 +41,7 @@ int RunningGame::Launch(const std::vector<std::string>& words, const std::string
     const int child = fork();
     if (child != 0) return child;
     setenv("XDG_CONFIG_HOME", Path("settings").c_str(), 1);
-    for (const char* variable : {"K7Q_CONSOLE", "SDL_NO_SIGNAL_HANDLERS"})
-        setenv(variable, "1", 1);
+    setenv("K7Q_CONSOLE", "1", 1);
     setenv("K7Q_DIALOGS", "0", 1);
     setenv("SDL_VIDEO_DRIVER", "dummy", 1);
     setenv("SDL_AUDIO_DRIVER", "dummy", 1);
