@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <iosfwd>
+#include <string>
 
 #include "foundation/record.h"
 
@@ -16,10 +17,20 @@ public:
         : family(f), genus(g), species(s), event(e) {}
     PERSISTENT_MEMBERS(Classifier)
 
+    // Whether the pattern has the same numbers, or 0 for any. The event doesn't count.
+    bool Matches(const Classifier& pattern) const {
+        return (pattern.family == 0 || pattern.family == family) &&
+               (pattern.genus == 0 || pattern.genus == genus) &&
+               (pattern.species == 0 || pattern.species == species);
+    }
+
     // The numbers with blanks between them.
     void WriteText(std::ostream& stream, bool withEvent = false) const;
     // The catalogue's name for the class as " (name)", or nothing.
     void WriteHelpText(std::ostream& stream) const;
+    // The tag of the catalogue that begins so and goes on with the numbers, or else with zeros for
+    // the species, or for genus and species. Empty when there is none.
+    std::string FindCatalogueTag(const std::string& stub) const;
 
     friend bool operator==(const Classifier& a, const Classifier& b) { return a.Key() == b.Key(); }
     friend auto operator<=>(const Classifier& a, const Classifier& b) {

@@ -55,6 +55,16 @@ struct AppState {
     std::array<uint8_t, 7> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
     std::array<uint8_t, 7> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
 
+    // Sounds of the world, from user.cfg
+    float offScreenSounds = 1;  // how far outside the view agents are heard, in views; 0: not at all
+    int32_t zoomSounds = 2;     // a zoomed view: 0 counts as it is, 1 as unzoomed, 2 is quieter
+    bool resumeSounds = true;   // a sound that was out of earshot goes on where it would be
+
+    // Copies of GAME variables, made after a world is loaded and when scripts ask for it
+    float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks
+    float wireSnapDistance = 800;
+    bool soundsAtMaximumLevel = false;
+
     // Debugging aids of the keyboard
     bool skeletonDoubleSpeed = false;
     bool attentionHighlight = false;

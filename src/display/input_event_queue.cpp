@@ -1,0 +1,38 @@
+#include "display/input_event_queue.h"
+
+#include <SDL3/SDL.h>
+
+#include "display/display_engine.h"
+
+InputEventQueue inputEventQueue;
+
+void InputEventQueue::Add(const Event& event) {
+    events.push_back(event);
+    pendingKinds |= event.kind;
+    if (event.kind == character) lastCharacter = event.x;
+}
+
+void InputEventQueue::EndTick() {
+    events.clear();
+    pendingKinds = 0;
+    newest = (newest + 1) % mouseHistory.size();
+    mouseHistory[newest] = mousePosition;
+}
+
+Vector2 InputEventQueue::GetMouseVelocity() const {
+    const Vector2 way = mousePosition - mouseHistory[(newest + 1) % mouseHistory.size()];
+    return {way.x / 3, way.y / 3};
+}
+
+void InputEventQueue::WarpMouse(Vector2 position) {
+    mousePosition = position;
+    const DisplayEngine* engine = DisplayEngine::Existing();
+    SDL_Window* window = engine ? engine->GetWindow() : nullptr;
+    constexpr SDL_WindowFlags ours = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
+    if (!window || (SDL_GetWindowFlags(window) & ours) != ours) return;
+    float x = 0;
+    float y = 0;
+    engine->RenderToWindowCoords(position.x * engine->GetZoom(), position.y * engine->GetZoom(), x,
+                                 y);
+    SDL_WarpMouseInWindow(window, x, y);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "foundation/geometry.h"
+
+// What the player did since the last tick, in order. The window adds to it, the next tick hands it
+// to the agents, and the main loop empties it. Positions are pixels of the view.
+class InputEventQueue {
+public:
+    enum Kind : std::int32_t {
+        keyDown = 1,
+        keyUp = 2,
+        mouseMove = 4,
+        buttonDown = 8,
+        buttonUp = 16,
+        wheel = 32,
+        character = 64
+    };
+    enum Button : std::int32_t { left = 1, right = 2, middle = 4 };
+
+    struct Event {
+        std::int32_t kind = 0;
+        std::int32_t x = 0;  // or the code of the key or character
+        std::int32_t y = 0;
+        std::int32_t button = 0;  // of the wheel: its vertical way, 120 for one notch up
+        std::int32_t horizontal = 0;
+    };
+
+    void Add(const Event& event);
+    const std::vector<Event>& GetEvents() const { return events; }
+    std::int32_t GetPendingKinds() const { return pendingKinds; }
+    // Ends a tick: forgets the events and remembers where the mouse was.
+    void EndTick();
+
+    Vector2 GetMousePosition() const { return mousePosition; }
+    void SetMousePosition(Vector2 position) { mousePosition = position; }
+    // The way of the mouse over the last ticks, for one tick.
+    Vector2 GetMouseVelocity() const;
+    // Moves the system's mouse as well, when the window has it.
+    void WarpMouse(Vector2 position);
+
+    std::int32_t lastCharacter = 0;
+
+private:
+    std::vector<Event> events;
+    std::int32_t pendingKinds = 0;
+    Vector2 mousePosition;
+    std::array<Vector2, 3> mouseHistory{};
+    std::size_t newest = 0;
+};
+
+extern InputEventQueue inputEventQueue;
