@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // Values that the whole program shares: what it runs, how fast, and what scripts or the window ask
 // of the next tick. All of it is read and written on the main thread. The members hold their values
@@ -35,21 +36,36 @@ struct AppState {
     bool toggleFullScreen = false;
     int32_t maxFramesPerSecond = 0;  // 0: no cap
 
+    // Room changes
+    bool screenTransitions = true;
+    int32_t screenTransitionTime = 150;  // milliseconds for each phase
+
     // Requests, carried out at the start of the next tick in this order
     bool displaySettingsError = false;
     bool windowMoved = false;
-    bool refreshView = false;  // the view changed its size or mode
+    bool refreshView = false;   // the view changed its size or mode
+    bool refreshTitle = false;  // the window's title shows the zoom and the interface's scale
     bool saveRequested = false;
     bool quitRequested = false;
     std::string pendingWorldName;  // the world to switch to; empty: stay
     bool worldFailed = false;      // neither the wanted world nor its backup could be loaded
+    // Image files that have the wrong pixel format and couldn't be changed; shown and emptied.
+    std::vector<std::string> imageConversionFailures;
 
     // Profiler of ticks
     bool profiling = false;
     int32_t profiledTicks = 0;
     double profiledLoad = 0;
 
-    // Scrolling
+    // Mouse, in view pixels: where it is, and its last places, from which the pointer agent takes
+    // its velocity
+    int32_t mouseX = 0;
+    int32_t mouseY = 0;
+    std::array<int32_t, 3> lastMouseX = {};
+    std::array<int32_t, 3> lastMouseY = {};
+
+    // Scrolling, at the window's edges only in full screen unless the player wants it always
+    bool windowedEdgeScrolling = false;
     std::array<uint8_t, 4> scrollKeys = {37, 39, 38, 40};  // left, right, up, down
     int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
     std::array<uint8_t, 7> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};

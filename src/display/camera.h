@@ -102,8 +102,8 @@ public:
     // --- Saving ---
 
     const char* GetClassName() const override { return "Camera"; }
-    bool Write(Archive& archive) override;
-    bool Read(Archive& archive) override;
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
 
     // --- Switches of the application and of scripts ---
 

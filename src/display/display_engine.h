@@ -14,7 +14,7 @@
 class Background;
 class Bitmap;
 class CompressedBitmap;
-class DrawableObjectHandler;
+struct DrawableObjectHandler;
 struct SDL_Window;
 
 // An engine's copy of a bitmap's pixels. The bitmap holds the pointer, the engine owns the texture:
@@ -141,10 +141,10 @@ public:
 
     // Draws a view: the background, the world in plane order, and black where the background ends.
     // Without a target it finishes and shows the frame, unless told not to.
-    virtual bool RenderView(Background& background, DrawableObjectHandler& view, bool doNotFinish,
-                            RenderTarget* target) = 0;
+    virtual void RenderView(Background& background, const DrawableObjectHandler& view,
+                            bool doNotFinish, RenderTarget* target) = 0;
     // Lays the interface of the view (or none) over the world, applies the effects and presents.
-    virtual void RenderFrame(DrawableObjectHandler* view) = 0;
+    virtual void RenderFrame(const DrawableObjectHandler* view) = 0;
     // A window that is neither minimised nor hidden, on a display that has settled.
     virtual bool CanRender() const = 0;
     virtual bool NeedsRedrawEveryFrame() const { return false; }
@@ -213,9 +213,6 @@ public:
                     uint16_t opaqueColour);
     void DrawLineToBitmap(Bitmap& bitmap, int x1, int y1, int x2, int y2, uint8_t red,
                           uint8_t green, uint8_t blue);
-    static uint16_t PackRGB565(int red, int green, int blue) {
-        return static_cast<uint16_t>((red & 0xF8) << 8 | (green & 0xFC) << 3 | (blue >> 3 & 0x1F));
-    }
 
     // --- Off-screen targets ---
 

@@ -1,12 +1,15 @@
 #pragma once
 
+#include <optional>
+#include <vector>
+
 #include "display/drawable.h"
+#include "foundation/geometry.h"
 
 class Background;
 
-// What the draw list knows of one view. The camera keeps it up to date.
-class DrawableObjectHandler {
-public:
+// What the draw list knows of one view. The view's camera keeps it up to date.
+struct DrawableObjectHandler {
     DrawableObjectHandler(const DrawableObject& picture, Background& background)
         : picture(picture), background(&background) {}
 
@@ -18,11 +21,12 @@ public:
     int wrapWidth = 0;
     // A picture inside the world, not the window.
     bool remote = false;
-    // Set at shutdown: nothing is added, removed or drawn any more.
-    bool frozen = false;
     // The drawable that shows this view elsewhere: the view never shows it itself.
     const DrawableObject& picture;
     Background* background;
+    // The window only: its size in pixels of the interface, and where the pointer agent is.
+    Point interfaceSize;
+    std::optional<Vector2> pointer;
 };
 
 // All drawables of the world and the order in which they are drawn: by plane and, on one plane, in
@@ -32,20 +36,25 @@ public:
 class DrawList {
 public:
     // A drawable that is already listed keeps its place.
-    static void Add(DrawableObjectHandler& view, DrawableObject& drawable);
+    static void Add(DrawableObject& drawable);
     // False when it was not listed.
-    static bool Remove(DrawableObjectHandler& view, DrawableObject& drawable);
+    static bool Remove(DrawableObject& drawable);
 
-    // Once before the view is drawn.
-    static void UpdateView(DrawableObjectHandler& view);
     // Draws the world as the view sees it.
-    static void RenderPass(DrawableObjectHandler& view);
-    // Draws what floats on the screen over it.
-    static void RenderSprites(DrawableObjectHandler& view);
+    static void RenderPass(const DrawableObjectHandler& view);
+    // Draws what floats on the screen over it. For the window only.
+    static void RenderSprites(const DrawableObjectHandler& view);
 
 private:
     friend class DrawableObject;
+    using Drawables = std::vector<DrawableObject*>;
+    struct Tables;
 
+    static Tables& Get();
     static void Changed(DrawableObject& drawable);
-    static void Forget(DrawableObject& drawable);
+    static void File(Tables& tables, DrawableObject& drawable);
+    static void Unfile(Tables& tables, DrawableObject& drawable);
+    static void Refresh(Tables& tables);
+    static void SortForDrawing(Drawables& drawables);
+    static Drawables FindInView(const DrawableObjectHandler& view);
 };

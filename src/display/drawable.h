@@ -49,13 +49,16 @@ private:
 
     // The draw list's own notes. Objects on one plane are drawn in the order of their serials.
     struct Listing {
+        enum class Filed { Nowhere, InCells, Large };
+
         bool listed = false;
         bool changed = false;
-        bool unindexed = false;
-        bool onScreenLayer = false;
+        bool onScreen = false;
+        Filed filed = Filed::Nowhere;
         int plane = 0;
         uint64_t serial = 0;
         uint32_t index = 0;
+        uint32_t changedIndex = 0;
         uint32_t lastQuery = 0;
         Rect cells;
     };

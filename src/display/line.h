@@ -24,7 +24,6 @@ public:
                                         int plane);
 
     void Draw() override;
-    void SetScreenPosition(Point position) override;
 
 private:
     Line(Point start, Point end, const LineStyle& style, int plane);

@@ -50,8 +50,8 @@ public:
     void RemoveFloatingAgent(const AgentHandle& agent);
 
     const char* GetClassName() const override { return "MainCamera"; }
-    bool Write(Archive& archive) override;
-    bool Read(Archive& archive) override;
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
 
     // --- What the application sets ---
 

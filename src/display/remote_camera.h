@@ -29,8 +29,8 @@ public:
     void Refresh() override;
 
     const char* GetClassName() const override { return "RemoteCamera"; }
-    bool Write(Archive& archive) override;
-    bool Read(Archive& archive) override;
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
 
 private:
     void UpdateDisplayScale();

@@ -35,8 +35,6 @@ public:
         ShaderMargins margins;
         // What the image asks for; -1 leaves it to the shader's pack.
         ShaderMargins requestedMargins{-1, -1, -1, -1};
-        // Counted among the sprites whose shader reads the scene behind them.
-        bool counted = false;
     };
 
     Sprite() = default;

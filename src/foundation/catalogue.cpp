@@ -40,6 +40,17 @@ std::int32_t Catalogue::GetCount(std::string_view tag) const {
     return *count;
 }
 
+std::string Catalogue::FindClassifierTag(const std::string& stub, std::int32_t family,
+                                         std::int32_t genus, std::int32_t species) const {
+    const std::string start = stub + " " + std::to_string(family) + " ";
+    const std::string genusStart = start + std::to_string(genus) + " ";
+    for (const std::string& tag :
+         {genusStart + std::to_string(species), genusStart + "0", start + "0 0"}) {
+        if (tags.find(tag) != tags.end()) return tag;
+    }
+    return {};
+}
+
 void Catalogue::AddDir(const std::string& directory, const std::string& language) {
     std::vector<std::string> paths;
     if (!FileFinder::FindLocalised(directory, language, paths, "*.catalogue")) {

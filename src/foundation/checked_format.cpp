@@ -1,5 +1,6 @@
 #include "foundation/checked_format.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "foundation/strings.h"
@@ -7,6 +8,11 @@
 namespace {
 constexpr std::size_t lengthLimit = 4095;
 constexpr std::string_view failureText = "Error message formatting failed";
+
+bool IsRealConversion(char c) {
+    return std::string_view("fFeEgGaA").find(c) != std::string_view::npos;
+}
+
 }  // namespace
 
 class CheckedFormatter {
@@ -57,7 +63,7 @@ private:
             case FormatArgument::Kind::Integer:
                 return Integer(specification, conversion, argument);
             case FormatArgument::Kind::Real:
-                if (std::string_view("fFeEgGaA").find(conversion) == std::string_view::npos) break;
+                if (!IsRealConversion(conversion)) break;
                 return Print(specification + conversion, argument.real);
             case FormatArgument::Kind::Text:
                 if (conversion != 's') break;
@@ -72,6 +78,9 @@ private:
 
     bool Integer(const std::string& specification, char conversion,
                  const FormatArgument& argument) {
+        if (IsRealConversion(conversion)) {
+            return Print(specification + conversion, static_cast<double>(argument.integer));
+        }
         if (conversion == 'c') {
             return Print(specification + conversion, static_cast<int>(argument.integer));
         }

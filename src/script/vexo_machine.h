@@ -1,7 +1,7 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
-#include <cstdarg>
 #include <cstdint>
 #include <iosfwd>
 #include <memory>
@@ -9,14 +9,17 @@
 #include <vector>
 
 #include "agents/agent_handle.h"
+#include "foundation/checked_format.h"
 #include "foundation/exception.h"
+#include "foundation/record.h"
+#include "script/cells.h"
+#include "script/macro_script.h"
 #include "script/op_spec.h"
 #include "script/vexo_var.h"
 
 class Agent;
+class Camera;
 class Creature;
-class MacroScript;
-class VEXOMachine;
 
 // The text of a run error, for whoever reports it.
 class VEXOMachineRunError : public BasicException {
@@ -28,6 +31,9 @@ public:
 // bounded number of instructions for each call, can be blocked by a command and go on in a later
 // tick, and is saved with its agent. Any script may kill the owner of any machine, this one
 // included: UpdateVM holds what it needs until it returns.
+//
+// After a run error has left UpdateVM, the machine stands at the next statement: a later call goes
+// on there, unless the caller stops the script.
 class VEXOMachine : public PersistentObject {
 public:
     class InvalidAgentHandle : public VEXOMachineRunError {
@@ -40,23 +46,27 @@ public:
 
     VEXOMachine();
     ~VEXOMachine() override;
-    const char* GetClassName() const override { return "VEXOMachine"; }
-    bool Write(VivarionsArchive& archive) override;
-    bool Read(VivarionsArchive& archive) override;
+    PERSISTENT_MEMBERS(VEXOMachine)
 
     // Running
-    void StartScriptExecuting(MacroScript* script, const AgentHandle& owner, const VEXOVar& from,
-                              const VEXOVar& p1, const VEXOVar& p2);
+    void StartScriptExecuting(const ScriptHandle& script, const AgentHandle& owner,
+                              const VEXOVar& from, const VEXOVar& p1, const VEXOVar& p2);
     void StopScriptExecuting();
     void UpdateVM(int quanta);
     bool IsRunning() const { return runState != RunState::Stopped; }
-    bool IsBlocked() const { return runState == RunState::Blocked; }
-    // For a command that has to wait: the same command runs again at each later call, without
-    // reading a new opcode, until it calls Unblock. Raises an error in a run to the end.
-    void Block();
-    void Unblock();
+    const ScriptHandle& GetScript() const { return script; }
+    // Byte positions in the script's code: of the running instruction, and of what comes next.
+    std::int32_t GetInstructionStart() const { return instruction->position; }
+    std::int32_t GetInstructionPointer() const { return next->position; }
 
-    // Operands
+    // For a command that has to wait: the same command runs again at each later call, without
+    // reading a new opcode or its operands, until it calls Unblock. What it needs to remember it
+    // keeps on the integer or string stack. Raises an error in a run to the end.
+    bool IsBlocked() const { return runState == RunState::Blocked; }
+    void Block();
+    void Unblock() { runState = RunState::Running; }
+
+    // Operands. Each call takes the next one, and raises a run error when it has another form.
     bool FetchNumber(std::int32_t& integer, float& real);  // true when it is an integer
     std::int32_t FetchInteger();                           // a float rounds, halves to even
     float FetchFloat();
@@ -64,19 +74,55 @@ public:
     std::string FetchString();
     AgentHandle FetchAgent();  // null when dying
     void FetchVariable(VEXOVar& value, int depthLimit = VEXOVar::maxListDepth);
-    // The variable itself. Whoever fetches more operands before using it holds a HeldVariable.
+    // The variable itself. Whoever fetches more operands before using it takes a HeldVariable.
     VEXOVar& FetchVariableReference();
-    std::int32_t FetchSubCommand();
     std::int32_t FetchJump();
     void FetchByteString(std::vector<std::uint8_t>& bytes);
     bool EvaluateCondition();
 
-    // Errors. The number names a text of the catalogue, its placeholders are filled.
+    // Flow. A place in the script is the byte position of an instruction.
+    void JumpTo(std::int32_t position);
+    void PushInteger(std::int32_t value) { integers.push_back(value); }
+    std::int32_t PopInteger();
+    void PushString(std::string text) { strings.push_back(std::move(text)); }
+    std::string PopString();
+    // Opens a loop over agents, the last one first: goes to its NEXT, whose position is the jump
+    // that the command fetched before its operands.
+    void Enumerate(const std::vector<AgentHandle>& found, std::int32_t nextPosition);
+    void NextEnumerated();
+    // One for each list loop that is under way, so that its list keeps its length. Not saved.
+    struct ListLoop {
+        std::int32_t operands;
+        std::size_t size;
+        const void* storage;
+    };
+    std::vector<ListLoop>& GetListLoops() { return listLoops; }
+    void SetInst(bool on) { inst = on; }
+    bool GetInst() const { return inst; }
+    void SetLock(bool on) { lock = on; }
+    bool GetLock() const { return lock; }
+
+    // Errors. The number names a text of the catalogue (or a built-in one); arguments fill its
+    // placeholders.
     static std::string RunErrorText(int number);
-    [[noreturn]] static void ThrowRunError(int number, ...);
-    [[noreturn]] static void ThrowInvalidAgentHandle(int number, ...);
-    [[noreturn]] static void ThrowNetRunError(int number, ...);
-    [[noreturn]] static void ThrowRunErrorFromException(const std::exception& exception);
+    template <class... Arguments>
+    [[noreturn]] static void ThrowRunError(int number, const Arguments&... arguments) {
+        throw VEXOMachineRunError(FormatText(RunErrorText(number), arguments...));
+    }
+    template <class... Arguments>
+    [[noreturn]] static void ThrowInvalidAgentHandle(int number, const Arguments&... arguments) {
+        throw InvalidAgentHandle(FormatText(RunErrorText(number), arguments...));
+    }
+    template <class... Arguments>
+    [[noreturn]] static void ThrowNetRunError(int number, const Arguments&... arguments) {
+        throw VEXOMachineRunError(FormatText(NetErrorText(number), arguments...));
+    }
+    [[noreturn]] static void ThrowRunErrorFromException(const std::exception& exception) {
+        throw VEXOMachineRunError(exception.what());
+    }
+    // Up to 50 bytes of a source with a mark at the position.
+    static void ErrorExcerpt(std::ostream& stream, std::int32_t position,
+                             const std::string& source);
 
     // The script's view of the world
     AgentHandle& GetTarg() { return targ; }
@@ -86,15 +132,25 @@ public:
     VEXOVar& GetFrom() { return from; }
     VEXOVar& GetP1() { return p1; }
     VEXOVar& GetP2() { return p2; }
-    VEXOVar& GetLocal(int number) { return locals[number]; }
+    VEXOVar& GetLocal(int number) {
+        usedLocals = std::max(usedLocals, number + 1);
+        return locals[static_cast<std::size_t>(number)];
+    }
     std::int32_t GetPart() const { return part; }
     void SetPart(std::int32_t number) { part = number; }
-    Agent& RequireTarg();   // run error when TARG is null or dying
-    Agent& RequireOwner();  // the same for OWNR
+    Agent& RequireTarg();   // run error 7 when TARG is null or dying
+    Agent& RequireOwner();  // run error 8 when OWNR is
     Creature& GetCreatureTarg();
 
+    // For handlers of variables: which of the hundred numbered variables is asked for, and what
+    // kind of place the returned reference names. Whoever runs other scripts while it evaluates
+    // tells so, since they may free list elements and named variables.
+    int GetVariableNumber() const { return variableIndex % 100; }
+    void MarkNamedVariable() { reference = {.depth = 0, .named = true}; }
+    void NoteScriptsRan() { ++scriptsRan; }
+
     // Text that the script writes and reads; either may be missing.
-    void SetOutput(std::ostream* stream) { output = stream; }
+    void SetOutput(std::ostream* stream);
     std::ostream* GetOutput() const { return output; }
     void SetOwnedOutput(std::unique_ptr<std::ostream> stream);
     void SetOwnedInput(std::unique_ptr<std::istream> stream);
@@ -102,11 +158,47 @@ public:
 
 private:
     friend class HeldVariable;
-    std::ostream* output = nullptr;
-    std::unique_ptr<std::ostream> ownedOutput;
-    std::unique_ptr<std::istream> input;
-    MacroScript* script = nullptr;
+    // How the last fetched variable can be reached: as an element of so many lists, or by name.
+    struct Reference {
+        std::int32_t depth = 0;
+        bool named = false;
+    };
+
+    void Run();
+    void HoldWhileTacked();
+    void ResumeAfterError();
+    bool AskAboutFrozenScript();
+    void ClearLocals();
+    void Resume(MacroScript* running, std::int32_t position, std::int32_t start,
+                const std::string& blocked);
+    static std::string NetErrorText(int number);
+
+    bool FetchOtherNumber(std::int32_t& integer, float& real);
+    VEXOVar& CallVariable();
+    int FetchComparison();
+    bool EvaluateComparison();
+    bool CompareVariable();
+
+    // Running
+    const ScriptCells* cells;
+    const Cell* next;
+    const Cell* instruction;
+    ScriptHandle script;
     RunState runState = RunState::Stopped;
+    int quantaLeft = 0;
+    bool inst = false;
+    bool lock = false;
+    std::vector<std::int32_t> integers;
+    std::vector<AgentHandle> agents;
+    std::vector<std::string> strings;
+    std::vector<ListLoop> listLoops;
+
+    // The last variable
+    Reference reference;
+    std::uint16_t variableIndex = 0;
+    std::uint32_t scriptsRan = 0;
+
+    // The script's view of the world
     AgentHandle targ;
     AgentHandle owner;
     AgentHandle it;
@@ -115,4 +207,36 @@ private:
     VEXOVar p2;
     std::int32_t part = 0;
     std::array<VEXOVar, 100> locals;
+    int usedLocals = 0;  // those from here on are integer 0
+
+    // The camera of a saved machine, until it is found in a compound agent again.
+    PersistentObject* pendingCamera = nullptr;
+
+    // Streams
+    std::ostream* output = nullptr;
+    std::unique_ptr<std::ostream> ownedOutput;
+    std::unique_ptr<std::istream> input;
 };
+
+inline bool VEXOMachine::FetchNumber(std::int32_t& integer, float& real) {
+    const Cell& cell = *next;
+    if (cell.kind == Cell::Integer) {
+        ++next;
+        integer = cell.integer;
+        return true;
+    }
+    if (cell.kind == Cell::Local && locals[cell.index].IsPlainInteger()) {
+        ++next;
+        integer = locals[cell.index].GetInteger();
+        return true;
+    }
+    return FetchOtherNumber(integer, real);
+}
+
+inline VEXOVar& VEXOMachine::FetchVariableReference() {
+    reference = {};
+    const Cell& cell = *next;
+    if (cell.kind != Cell::Local) return CallVariable();
+    ++next;
+    return locals[cell.index];
+}

@@ -64,6 +64,7 @@ public:
     Kind GetKind() const { return stale || kind == Kind::Velocity ? Kind::Integer : kind; }
     bool IsNumber() const { return GetKind() <= Kind::Float; }
     bool IsStale() const { return stale; }
+    bool IsPlainInteger() const { return kind == Kind::Integer && !stale; }
     void MarkStale() { stale = true; }
     void Resolve() {
         if (stale) SetInteger(0);

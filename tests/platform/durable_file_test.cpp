@@ -60,7 +60,8 @@ TEST(DurableFile, LeavesTheOldFileOrTheNewOneWhenKilled) {
     for (int round = 0; round < 30; ++round) {
         const pid_t child = fork();
         if (child == 0) {
-            for (int i = 0;; ++i) ReplaceFile(folder.Path("a"), texts[i % 2]);
+            for (int i = 0;; ++i)
+                ReplaceFile(folder.Path("a"), texts[i % 2]);
         }
         usleep(static_cast<useconds_t>(500 + round * 397));
         kill(child, SIGKILL);

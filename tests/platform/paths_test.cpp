@@ -55,12 +55,14 @@ TEST(Paths, NoticesEveryChange) {
 
 TEST(Paths, ListsByUpperCasedName) {
     const TemporaryFolder folder;
-    for (const char* name : {"b.vxs", "A.VXS", "_x.vxs", "Z.vxs", "c.txt"}) folder.Write(name, "");
+    for (const char* name : {"b.vxs", "A.VXS", "_x.vxs", "Z.vxs", "c.txt"})
+        folder.Write(name, "");
     folder.Write("D.vxs/inner", "");
     std::vector<FolderEntry> entries;
     ASSERT_TRUE(ListFolder(folder.Path(), "*.vxs", entries));
     std::string names;
-    for (const FolderEntry& entry : entries) names += entry.name + (entry.isFolder ? "/ " : " ");
+    for (const FolderEntry& entry : entries)
+        names += entry.name + (entry.isFolder ? "/ " : " ");
     EXPECT_EQ(names, "A.VXS b.vxs D.vxs/ Z.vxs _x.vxs ");
     EXPECT_FALSE(ListFolder(folder.Path("missing"), "*", entries));
 }
@@ -70,10 +72,17 @@ TEST(Paths, MatchesPatterns) {
         const char* name;
         const char* pattern;
         bool matches;
-    } cases[] = {{"a.b", "*.*", true},       {"plain", "*.*", true},      {"plain", "*", true},
-                 {"Abc.TXT", "a?c.*", true}, {"ac.txt", "a?c.*", false},  {"[x]", "[x]", true},
-                 {"x", "[x]", false},        {"aXbXc", "*x*x?", true},    {"", "*", true},
-                 {"", "?", false},           {"abc.cataloguex", "*.catalogue", false}};
+    } cases[] = {{"a.b", "*.*", true},
+                 {"plain", "*.*", true},
+                 {"plain", "*", true},
+                 {"Abc.TXT", "a?c.*", true},
+                 {"ac.txt", "a?c.*", false},
+                 {"[x]", "[x]", true},
+                 {"x", "[x]", false},
+                 {"aXbXc", "*x*x?", true},
+                 {"", "*", true},
+                 {"", "?", false},
+                 {"abc.cataloguex", "*.catalogue", false}};
     for (const auto& c : cases) {
         EXPECT_EQ(MatchesPattern(c.name, c.pattern), c.matches) << c.name << " " << c.pattern;
     }

@@ -1,0 +1,3 @@
+#include "display/camera_world.h"
+
+CameraWorld cameraWorld;

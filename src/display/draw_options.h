@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+
+// How one image is to be drawn. Every sprite keeps a record, and the display engines read it.
+struct DrawOptions {
+    float Scale = 1.0f;
+    int32_t Width = 0;  // overrides Scale
+    int32_t Height = 0;
+    int32_t Transparency = 0;  // 0 solid to 256 invisible
+    int32_t ShadowTransparency = 0;
+    int32_t ShadowOffsetX = 0;  // subtracted: the shadow of (-3, -3) lies below and to the right
+    int32_t ShadowOffsetY = 0;
+    int32_t GlowRadius = 1;
+    uint16_t Rotation = 0;  // degrees clockwise
+    float PivotX = 0.0f;    // in pixels of the image
+    float PivotY = 0.0f;
+    bool KeepPivotInPlace = false;
+    bool FlipHorizontal = false;
+    bool FlipVertical = false;
+    bool UseScale = false;
+    bool UseSize = false;
+    bool UseTransparency = false;
+    bool UseShadow = false;
+    bool UseGlow = false;
+    uint8_t GlowRed = 0;
+    uint8_t GlowGreen = 0;
+    uint8_t GlowBlue = 0;
+
+    // Whether the image is drawn otherwise than pixel for pixel. Its box is then not its size.
+    bool HasEffects() const { return Rotation != 0 || UseScale || UseSize || UseShadow || UseGlow; }
+};
+
+// The colour transform of a tint: what the script gave, and the weights derived from it.
+// MakeTintParams fills it and TintColour applies it, both in images/pixel.h.
+struct TintParams {
+    int32_t redOffset = 0;
+    int32_t greenOffset = 0;
+    int32_t blueOffset = 0;
+    uint16_t rotationAmount = 0;
+    uint16_t rotationRest = 127;
+    uint16_t swapAmount = 0;
+    uint16_t swapRest = 127;
+    int16_t red = 128;
+    int16_t green = 128;
+    int16_t blue = 128;
+    uint8_t rotation = 128;
+    uint8_t swap = 128;
+
+    bool IsNeutral() const {
+        return red == 128 && green == 128 && blue == 128 && rotation == 128 && swap == 128;
+    }
+    bool operator==(const TintParams&) const = default;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+struct Point {
+    int32_t x = 0;
+    int32_t y = 0;
+
+    bool operator==(const Point&) const = default;
+};
+
+// A rectangle in whole pixels. Right and bottom lie just outside it, unless its user says
+// otherwise.
+struct Rect {
+    int32_t left = 0;
+    int32_t top = 0;
+    int32_t right = 0;
+    int32_t bottom = 0;
+
+    int32_t Width() const { return right - left; }
+    int32_t Height() const { return bottom - top; }
+    bool IsEmpty() const { return left >= right || top >= bottom; }
+    bool operator==(const Rect&) const = default;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "display/draw_options.h"
+#include "foundation/geometry.h"
+
+// What its options make of an image's size. The draw list's bounds and the engines' drawing both go
+// by this, so that they agree to the pixel.
+struct SpritePlacement {
+    SpritePlacement(const DrawOptions& options, float width, float height);
+
+    // As drawn, before it is rotated.
+    Vector2 size;
+    // What the rotated image covers.
+    Vector2 box;
+    // Clockwise, 0 to 359.
+    int degrees = 0;
+    // How far rotation moves the centre: 0 unless the pivot is to stay where it is.
+    Vector2 shift;
+    bool keepsPivot = false;
+
+    // The top-left corner of the whole pixels that the box covers, seen from that of the image.
+    Vector2 BoxCorner(float width, float height) const;
+    // The top-left corner of the image before rotation, seen from that of the box. Rotating it
+    // about its centre then fills the box.
+    Vector2 ImageCorner(float width, float height) const;
+};

@@ -1,0 +1,226 @@
+#include "images/gallery.h"
+
+#include <algorithm>
+
+#include "app/app_state.h"
+#include "foundation/error_message.h"
+#include "foundation/mapped_file.h"
+#include "foundation/record.h"
+#include "images/pixel.h"
+#include "images/shared_gallery.h"
+#include "images/sprite_formats.h"
+
+namespace {
+
+[[noreturn]] void ThrowUnreadable(const std::string& name, int line) {
+    throw Gallery::GalleryException(
+        ErrorMessageHandler::Format("display_engine", 1, "Gallery::Gallery", name), line);
+}
+
+Gallery::Kind KindOfFile(const std::string& path, bool asBackground) {
+    if (path.empty()) {
+        throw Gallery::GalleryException(
+            ErrorMessageHandler::Format("display_engine", 7, "DisplayEngine::CreateGallery"),
+            __LINE__);
+    }
+    const std::string extension = SharedGallery::GetExtension(path);
+    if (extension == ".s16" || extension == ".s32") return Gallery::Sprites;
+    if (extension == ".c16") return Gallery::CompressedSprites;
+    if (extension == ".blk" || extension == ".blk32") return Gallery::Background;
+    if (extension == ".bmp") return asBackground ? Gallery::Background : Gallery::Sprites;
+    throw Gallery::GalleryException(
+        ErrorMessageHandler::Format("display_engine", 12, "SharedGallery::ConvertGallery", path),
+        __LINE__);
+}
+
+}  // namespace
+
+bool ToleratesMissingImages() {
+    return appState.dialect == 1 || appState.dialect == 2;
+}
+
+Gallery::Gallery() = default;
+
+Gallery::Gallery(const std::string& path, uint32_t firstImage, uint32_t imageCount, bool wholeFile,
+                 bool asBackground)
+    : name(path),
+      kind(KindOfFile(path, asBackground)),
+      firstImage(firstImage),
+      wholeFile(wholeFile),
+      isBMP(SharedGallery::GetExtension(path) == ".bmp"),
+      count(imageCount) {
+    if (!Load()) ThrowUnreadable(name, __LINE__);
+}
+
+Gallery::Gallery(const std::string& name, std::span<const uint8_t> file) : name(name), data(file) {
+    if (!Load()) ThrowUnreadable(name, __LINE__);
+}
+
+Gallery::~Gallery() {
+    StopDecoding();
+}
+
+Bitmap* Gallery::GetBitmap(uint32_t index) const {
+    if (index >= count) {
+        if (!ToleratesMissingImages()) {
+            throw GalleryException(Catalogue::Instance().Get("gallery_error", 0), __LINE__);
+        }
+        if (count == 0) return nullptr;
+        index = 0;
+    }
+    if (images) return &images[index];
+    return compressedImages ? &compressedImages[index] : nullptr;
+}
+
+bool Gallery::Contains(const Bitmap* bitmap) const {
+    for (uint32_t i = 0; i < count && HasImages(); ++i) {
+        if (bitmap == (images ? &images[i] : &compressedImages[i])) return true;
+    }
+    return false;
+}
+
+void Gallery::ApplyTint(const TintManager& tint) {
+    for (uint32_t i = 0; i < count && HasImages(); ++i) {
+        GetBitmap(i)->ApplyTint(tint);
+    }
+}
+
+void Gallery::CutSheet(const uint16_t* pixels, int32_t sheetWidth, int32_t sheetHeight,
+                       int32_t newFrameWidth, int32_t newFrameHeight, uint32_t firstFrame,
+                       uint32_t frameCount) {
+    StopDecoding();
+    const auto columns = static_cast<uint32_t>(sheetWidth / newFrameWidth);
+    auto frames = std::make_unique<Bitmap[]>(frameCount);
+    for (uint32_t i = 0; i < frameCount; ++i) {
+        const uint32_t frame = firstFrame + i;
+        const Point corner{static_cast<int32_t>(frame % columns) * newFrameWidth,
+                           static_cast<int32_t>(frame / columns) * newFrameHeight};
+        CutFrame(pixels, sheetWidth, sheetHeight, corner, newFrameWidth, newFrameHeight, frames[i]);
+    }
+    // Only now may the old images go: the sheet can be one of them.
+    compressedImages.reset();
+    images = std::move(frames);
+    count = frameCount;
+    frameWidth = newFrameWidth;
+    frameHeight = newFrameHeight;
+}
+
+bool Gallery::CutSinglePicture(int32_t newFrameWidth, int32_t newFrameHeight) {
+    if (!singlePicture || !images || count != 1 || newFrameWidth < 1 || newFrameHeight < 1) {
+        return false;
+    }
+    const Bitmap& sheet = images[0];
+    const int64_t frames =
+        int64_t{sheet.width / newFrameWidth} * int64_t{sheet.height / newFrameHeight};
+    if (frames < 1 || frames > MostImagesInFile || !sheet.GetPixels()) return false;
+    CutSheet(sheet.GetPixels(), sheet.width, sheet.height, newFrameWidth, newFrameHeight, 0,
+             static_cast<uint32_t>(frames));
+    singlePicture = false;
+    return true;
+}
+
+void Gallery::MakeImages(uint32_t newCount) {
+    StopDecoding();
+    compressedImages.reset();
+    images = std::make_unique<Bitmap[]>(newCount);
+    count = newCount;
+}
+
+void Gallery::ReleaseImages() {
+    StopDecoding();
+    images.reset();
+    compressedImages.reset();
+    // It no longer answers to its file's name.
+    name += ".bollocksed";
+}
+
+void Gallery::StartDecoding() {
+    StopDecoding();
+    stopDecoding = false;
+    try {
+        decoder = std::thread([this] {
+            for (uint32_t i = 0; i < count && !stopDecoding; ++i) {
+                std::this_thread::yield();
+                images[i].GetDecodedPixels();
+            }
+        });
+    } catch (const std::system_error&) {
+        // Tiles are then decoded when they are first drawn.
+        stopDecoding = true;
+    }
+}
+
+void Gallery::StopDecoding() {
+    stopDecoding = true;
+    if (decoder.joinable()) decoder.join();
+}
+
+void Gallery::Close() {
+    if (wholeFile) return;
+    StopDecoding();
+    data = {};
+    file.reset();
+}
+
+bool Gallery::Reopen() {
+    if (wholeFile) return false;
+    const int32_t oldFrameWidth = frameWidth, oldFrameHeight = frameHeight;
+    Close();
+    images.reset();
+    compressedImages.reset();
+    count = 0;
+    broken = false;
+    singlePicture = false;
+    if (!Load()) return false;
+    if (oldFrameWidth != 0 && oldFrameHeight != 0) CutSinglePicture(oldFrameWidth, oldFrameHeight);
+    return true;
+}
+
+bool Gallery::Read(VivarionsArchive& archive) {
+    const int version = archive.GetVersion();
+    if (version < 3) return false;
+    const auto readImages = [&] {
+        for (uint32_t i = 0; i < count; ++i) {
+            images[i].Read(archive);
+        }
+    };
+    if (version < 13) {
+        MakeImages(static_cast<uint32_t>(archive.ReadCount(MostImagesInFile)));
+        readImages();
+        refCount = archive.ReadInt();
+        archive.ReadInt();
+        name = archive.ReadString();
+        archive.ReadInt();
+        builderValue = archive.ReadInt();
+        flags = static_cast<uint32_t>(archive.ReadInt());
+        wholeFile = true;
+    } else {
+        name = archive.ReadString();
+        firstImage = static_cast<uint32_t>(archive.ReadInt());
+        flags = static_cast<uint32_t>(archive.ReadInt());
+        const int32_t storedKind = archive.ReadInt();
+        wholeFile = archive.ReadInt() != 0;
+        const auto storedCount = static_cast<uint32_t>(archive.ReadCount(MostImagesInFile));
+        refCount = archive.ReadInt();
+        builderValue = archive.ReadInt();
+        MakeImages(storedCount);
+        if (storedKind == Sprites && wholeFile) readImages();
+        // Only a gallery that was read to its end gets an owner of its own.
+        SharedGallery::RegisterAnonymous(this);
+        if (!wholeFile) return true;
+    }
+    const int32_t wanted = GetDisplayPixelFormat();
+    const int32_t stored = flags & PixelsAre565 ? RGB565 : RGB555;
+    for (uint32_t i = 0; i < count; ++i) {
+        images[i].ConvertPixelFormat(stored, wanted);
+    }
+    SetPixelFlag(wanted);
+    return true;
+}
+
+bool ClonedGallery::Read(VivarionsArchive& archive) {
+    if (!Gallery::Read(archive)) return false;
+    if (archive.GetVersion() < 13) firstImage = static_cast<uint32_t>(archive.ReadInt());
+    return true;
+}
+REGISTER_PERSISTENT_CLASS(ClonedGallery)

@@ -1,0 +1,138 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "foundation/exception.h"
+#include "foundation/persistent_object.h"
+#include "images/bitmap.h"
+
+class MemoryMappedFile;
+
+// Worlds of two of the three dialects name images that aren't there, and are shown others instead.
+bool ToleratesMissingImages();
+
+// The images of one sprite or background file, in order. Users get galleries from SharedGallery
+// and give them back there; the registry counts them.
+//
+// Images of a mapped file point into it and are never changed. A gallery whose images will be
+// changed reads the whole file instead, and owns its pixels.
+class Gallery : public PersistentObject {
+public:
+    class GalleryException : public NumberedException {
+    public:
+        using NumberedException::NumberedException;
+    };
+
+    enum Kind : int32_t { Sprites = 0, CompressedSprites = 1, Background = 2 };
+
+    Gallery();
+    // With wholeFile only imageCount images from firstImage on are read; 0 means all that follow.
+    // Throws when there is no such file, or nothing in it that this reads.
+    Gallery(const std::string& path, uint32_t firstImage, uint32_t imageCount, bool wholeFile,
+            bool asBackground);
+    // A sprite file that lies in somebody else's memory, which must outlive the gallery.
+    Gallery(const std::string& name, std::span<const uint8_t> file);
+    ~Gallery() override;
+
+    // Images
+    uint32_t GetCount() const { return count; }
+    bool HasImages() const { return images || compressedImages; }
+    bool IsCompressed() const { return compressedImages != nullptr; }
+    // Past the end: throws, or answers the first image in the lenient dialects. Null when the
+    // gallery has no images.
+    Bitmap* GetBitmap(uint32_t index) const;
+    bool Contains(const Bitmap* bitmap) const;
+    void ApplyTint(const TintManager& tint);
+    // Replaces the images by frames of a picture, numbered row by row. Frames that reach past the
+    // picture are transparent there.
+    void CutSheet(const uint16_t* pixels, int32_t sheetWidth, int32_t sheetHeight,
+                  int32_t newFrameWidth, int32_t newFrameHeight, uint32_t firstFrame,
+                  uint32_t frameCount);
+    // Cuts a gallery that is one uncut picture into as many frames of that size as it holds. False
+    // when it is none, or smaller than a frame.
+    bool CutSinglePicture(int32_t newFrameWidth, int32_t newFrameHeight);
+    // Starts anew with that many empty images, for whoever fills them in.
+    void MakeImages(uint32_t newCount);
+    void ReleaseImages();
+
+    // Body parts and overlays: their images own their pixels, so that they can be tinted. Reading
+    // the file that is already open does nothing. False, with a word to the user, when the file is
+    // of a kind that is no longer read.
+    bool OpenC16(const std::string& path);
+    bool OpenS32(const std::string& path);
+    // Reads images of the gallery with that id again and tints them.
+    static bool DecodeById(const std::map<int, Gallery*>& layers, int id, uint32_t first,
+                           uint32_t last, const TintManager& tint);
+
+    // Around the replacement of its file by an install. Nothing may be drawn in between.
+    void Close();
+    bool Reopen();
+
+    // Only old worlds hold galleries.
+    bool Read(VivarionsArchive& archive) override;
+
+    // What it was read from
+    std::string name;  // the full path
+    Kind kind = Sprites;
+    uint32_t flags = 0;  // bit 0 tells of the pixels as they are now
+    uint32_t firstImage = 0;
+    bool wholeFile = false;
+    bool isBMP = false;
+    bool singlePicture = false;  // a BMP that was not cut into frames
+    int32_t frameWidth = 0;      // of a BMP that was; 0: none
+    int32_t frameHeight = 0;
+    uint32_t widthInTiles = 0;  // of a background
+    uint32_t heightInTiles = 0;
+
+    // Of its owners
+    int32_t refCount = 1;
+    int32_t builderValue = 0;  // the id of the creature that a composed gallery belongs to
+    bool broken = false;       // a body part whose file could not be read
+
+private:
+    // These answer whether there was something to load; damaged C16 files throw.
+    bool Load();
+    bool LoadWholeFile();
+    bool LoadBMP();
+    bool AttachPixels(size_t headers, uint32_t imageCount);
+    void AttachC16Images();
+    bool AttachTiles();
+    bool DecodeImages();
+    void CutTiles(const uint16_t* picture, int32_t width, int32_t height);
+
+    void OpenAnew(const std::string& path);
+    void MapFile(const std::string& path);
+    uint32_t ReadCount() const;
+    // How many images whole-file reading takes of a file with so many.
+    uint32_t ChooseCount(uint32_t available) const;
+    void SetPixelFlag(int32_t format);
+    void LoadRuns(CompressedBitmap& image);
+
+    void StartDecoding();
+    void StopDecoding();
+
+    std::unique_ptr<MemoryMappedFile> file;
+    std::span<const uint8_t> data;
+    uint32_t count = 0;
+    // At most one of the two is set.
+    std::unique_ptr<Bitmap[]> images;
+    std::unique_ptr<CompressedBitmap[]> compressedImages;
+
+    // Decodes tiles ahead of need. It sees the images, so it ends before they change.
+    std::thread decoder;
+    std::atomic<bool> stopDecoding = false;
+};
+
+// The private gallery of a cloned entity image, as old worlds hold it.
+class ClonedGallery : public Gallery {
+public:
+    const char* GetClassName() const override { return "ClonedGallery"; }
+    bool Read(VivarionsArchive& archive) override;
+};

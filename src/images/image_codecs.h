@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+// PNG and BMP, between files and pixels. Pictures are rows from top to bottom without gaps; 32-bit
+// pixels are red, green, blue, alpha in memory. Nothing here keeps state, so any thread may call
+// it.
+
+constexpr int32_t LargestImageSide = 16384;
+
+// Null when it isn't a picture of 1 to LargestImageSide pixels each way. Only then are the width
+// and height of no use.
+std::unique_ptr<uint32_t[]> DecodePNG(std::span<const uint8_t> data, uint32_t& width,
+                                      uint32_t& height);
+// Empty when it fails.
+std::vector<uint8_t> EncodePNG(const uint32_t* pixels, int32_t width, int32_t height);
+
+// Pixels of RGB565 in which nothing tells transparent from black. Null when it isn't a BMP that
+// this reads; a picture that is cut off is black from there on.
+std::unique_ptr<uint16_t[]> DecodeBMP(std::span<const uint8_t> file, int32_t& width,
+                                      int32_t& height);
+std::unique_ptr<uint16_t[]> ReadBMPFile(const std::string& path, int32_t& width, int32_t& height);
+
+bool WritePNGFile32(const std::string& path, const uint32_t* pixels, int32_t width, int32_t height);
+
+struct S32Image {
+    const uint32_t* pixels = nullptr;
+    int32_t width = 0;
+    int32_t height = 0;
+};
+// A sprite file of PNG streams. Either the whole file is written or none of it.
+bool WriteS32File(const std::string& path, std::span<const S32Image> images);

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "display/draw_options.h"
+
+// Pixels are either 16 bits wide, where 0 is transparent and all else opaque, or 32 bits wide with
+// red in the lowest byte and alpha in the highest. What turns one kind into another stands here
+// and nowhere else.
+
+enum PixelFormat : int32_t { RGB555 = 1, RGB565 = 2 };
+// The format of 16-bit pixels in memory: what the display engine wants, or RGB565 without one.
+int32_t GetDisplayPixelFormat();
+
+// What an opaque pixel becomes whose colour would pack to the transparent value.
+constexpr uint16_t OpaqueBlack565 = 0x0821;
+constexpr uint16_t OpaqueBlack555 = 0x0421;
+
+struct Colour {
+    int32_t red, green, blue;  // 0 to 255
+};
+
+constexpr uint16_t PackRGB565(int32_t red, int32_t green, int32_t blue) {
+    return static_cast<uint16_t>((red & 0xF8) << 8 | (green & 0xFC) << 3 | blue >> 3);
+}
+
+constexpr uint16_t PackRGB555(int32_t red, int32_t green, int32_t blue) {
+    return static_cast<uint16_t>((red & 0xF8) << 7 | (green & 0xF8) << 2 | blue >> 3);
+}
+
+constexpr uint32_t PackRGBA(Colour c, uint32_t alpha = 255) {
+    return static_cast<uint32_t>(c.red) | static_cast<uint32_t>(c.green) << 8 |
+           static_cast<uint32_t>(c.blue) << 16 | alpha << 24;
+}
+
+constexpr Colour UnpackRGBA(uint32_t pixel) {
+    return {static_cast<int32_t>(pixel & 0xFF), static_cast<int32_t>(pixel >> 8 & 0xFF),
+            static_cast<int32_t>(pixel >> 16 & 0xFF)};
+}
+
+constexpr int32_t Widen5(int32_t c) {
+    return c << 3 | c >> 2;
+}
+constexpr int32_t Widen6(int32_t c) {
+    return c << 2 | c >> 4;
+}
+
+constexpr Colour Unpack565(uint16_t p) {
+    return {Widen5(p >> 11), Widen6(p >> 5 & 0x3F), Widen5(p & 0x1F)};
+}
+
+constexpr Colour Unpack555(uint16_t p) {
+    return {Widen5(p >> 10 & 0x1F), Widen5(p >> 5 & 0x1F), Widen5(p & 0x1F)};
+}
+
+constexpr uint16_t Convert565To555(uint16_t p) {
+    const uint16_t q = static_cast<uint16_t>((p >> 1 & 0x7FE0) | (p & 0x1F));
+    return q == 0 && p != 0 ? OpaqueBlack555 : q;
+}
+
+// The green channel gains a bit: its top bit, repeated into the lowest.
+constexpr uint16_t Convert555To565(uint16_t p) {
+    return static_cast<uint16_t>((p & 0x7FE0) << 1 | (p >> 4 & 0x20) | (p & 0x1F));
+}
+
+// The 16-bit form of a 32-bit pixel. Half-transparent pixels fall on one side or the other.
+constexpr uint16_t RGBATo565(uint32_t pixel) {
+    if (pixel >> 24 < 128) return 0;
+    const Colour c = UnpackRGBA(pixel);
+    const uint16_t packed = PackRGB565(c.red, c.green, c.blue);
+    return packed == 0 ? OpaqueBlack565 : packed;
+}
+
+// Derives a tint's weights from the values that scripts and genes give: 128 leaves a colour as it
+// is. A rotation or swap of 0 acts as 1, for its weight would leave less than nothing of the rest.
+constexpr TintParams MakeTintParams(int16_t red, int16_t green, int16_t blue, uint8_t rotation,
+                                    uint8_t swap) {
+    const auto amount = [](uint8_t value) {
+        return static_cast<uint16_t>(value >= 128 ? value - 128 : std::min(128 - value, 127));
+    };
+    TintParams t;
+    t.redOffset = red - 128;
+    t.greenOffset = green - 128;
+    t.blueOffset = blue - 128;
+    t.rotationAmount = amount(rotation);
+    t.rotationRest = static_cast<uint16_t>(127 - t.rotationAmount);
+    t.swapAmount = amount(swap);
+    t.swapRest = static_cast<uint16_t>(127 - t.swapAmount);
+    t.red = red;
+    t.green = green;
+    t.blue = blue;
+    t.rotation = rotation;
+    t.swap = swap;
+    return t;
+}
+
+// The colour transform of every tint, whether it goes through a table or pixel by pixel. The
+// weights add up to 127, not 128, so that a rotated colour is never brighter than 253.
+constexpr Colour TintColour(const TintParams& t, Colour c) {
+    const int32_t red = std::clamp(c.red + t.redOffset, 0, 255);
+    const int32_t green = std::clamp(c.green + t.greenOffset, 0, 255);
+    const int32_t blue = std::clamp(c.blue + t.blueOffset, 0, 255);
+    const bool forwards = t.rotation >= 128;
+    const auto blend = [](int32_t a, int32_t b, int32_t rest, int32_t amount) {
+        return (a * rest + b * amount) >> 7;
+    };
+    const int32_t a = t.rotationAmount, k = t.rotationRest;
+    const int32_t turnedRed = blend(red, forwards ? green : blue, k, a);
+    const int32_t turnedGreen = blend(green, forwards ? blue : red, k, a);
+    const int32_t turnedBlue = blend(blue, forwards ? red : green, k, a);
+    return {blend(turnedRed, turnedBlue, t.swapRest, t.swapAmount), turnedGreen,
+            blend(turnedBlue, turnedRed, t.swapRest, t.swapAmount)};
+}
+
+// A fully transparent pixel keeps its value.
+constexpr uint32_t TintRGBA(const TintParams& t, uint32_t pixel) {
+    return pixel >> 24 == 0 ? pixel : PackRGBA(TintColour(t, UnpackRGBA(pixel)), pixel >> 24);
+}

@@ -1,0 +1,90 @@
+#include <png.h>
+
+#include <limits>
+#include <new>
+
+#include "foundation/file.h"
+#include "images/bytes.h"
+#include "images/image_codecs.h"
+#include "images/sprite_formats.h"
+#include "platform/durable_file.h"
+
+std::unique_ptr<uint32_t[]> DecodePNG(std::span<const uint8_t> data, uint32_t& width,
+                                      uint32_t& height) {
+    if (data.empty()) return nullptr;
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&image, data.data(), data.size())) return nullptr;
+    image.format = PNG_FORMAT_RGBA;
+    width = image.width;
+    height = image.height;
+    constexpr uint32_t limit = LargestImageSide;
+    std::unique_ptr<uint32_t[]> pixels;
+    if (width >= 1 && width <= limit && height >= 1 && height <= limit) {
+        pixels.reset(new (std::nothrow) uint32_t[size_t{width} * height]);
+    }
+    if (!pixels) {
+        png_image_free(&image);
+        return nullptr;
+    }
+    const auto stride = static_cast<png_int_32>(width * 4);
+    if (!png_image_finish_read(&image, nullptr, pixels.get(), stride, nullptr)) return nullptr;
+    return pixels;
+}
+
+std::vector<uint8_t> EncodePNG(const uint32_t* pixels, int32_t width, int32_t height) {
+    if (!pixels || width < 1 || height < 1 || width > LargestImageSide ||
+        height > LargestImageSide) {
+        return {};
+    }
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = static_cast<png_uint_32>(width);
+    image.height = static_cast<png_uint_32>(height);
+    image.format = PNG_FORMAT_RGBA;
+    // Compressing once into the largest room that the stream can need saves a pass for its size.
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
+    std::vector<uint8_t> stream(size);
+    if (!png_image_write_to_memory(&image, stream.data(), &size, 0, pixels, 0, nullptr) ||
+        size > std::numeric_limits<uint32_t>::max()) {
+        return {};
+    }
+    stream.resize(size);
+    stream.shrink_to_fit();
+    return stream;
+}
+
+std::unique_ptr<uint16_t[]> ReadBMPFile(const std::string& path, int32_t& width, int32_t& height) {
+    File file(path);
+    std::vector<uint8_t> bytes(file.GetSize());
+    bytes.resize(file.Read(bytes.data(), bytes.size()));
+    return DecodeBMP(bytes, width, height);
+}
+
+bool WritePNGFile32(const std::string& path, const uint32_t* pixels, int32_t width,
+                    int32_t height) {
+    const std::vector<uint8_t> stream = EncodePNG(pixels, width, height);
+    return !stream.empty() && ReplaceFile(path, AsText(stream));
+}
+
+bool WriteS32File(const std::string& path, std::span<const S32Image> images) {
+    if (images.empty() || images.size() > MostImagesInFile) return false;
+    std::vector<std::vector<uint8_t>> streams;
+    std::vector<uint8_t> headers;
+    AppendNumber<uint32_t>(headers, ImagesArePNG);
+    AppendNumber(headers, static_cast<uint16_t>(images.size()));
+    uint64_t offset = SpriteHeaderSize + images.size() * ImageHeaderSize;
+    for (const S32Image& image : images) {
+        streams.push_back(EncodePNG(image.pixels, image.width, image.height));
+        if (streams.back().empty() || offset > std::numeric_limits<uint32_t>::max()) return false;
+        AppendNumber(headers, static_cast<uint32_t>(offset));
+        AppendNumber(headers, static_cast<uint16_t>(image.width));
+        AppendNumber(headers, static_cast<uint16_t>(image.height));
+        offset += streams.back().size();
+    }
+    DurableFile file(path);
+    file.Write(AsText(headers));
+    for (const auto& stream : streams)
+        file.Write(AsText(stream));
+    return file.Commit();
+}

@@ -1,0 +1,197 @@
+#include "images/shared_gallery.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "foundation/error_message.h"
+#include "foundation/file.h"
+#include "foundation/strings.h"
+#include "images/image_conversion.h"
+#include "images/pixel.h"
+#include "images/sprite_formats.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+
+namespace {
+
+struct Registry {
+    std::map<std::string, std::unique_ptr<Gallery>> shared;
+    // Found by address alone: a gallery that is given back may belong to others, and be gone.
+    std::unordered_map<const Gallery*, std::string> sharedKeys;
+    std::unordered_map<const Gallery*, std::unique_ptr<Gallery>> privates;
+    std::map<std::string, Gallery*> creatures;  // by path; their CreatureGallery owns them
+};
+
+Registry& GetRegistry() {
+    static Registry registry;
+    return registry;
+}
+
+// The file that a name stands for.
+std::string ResolveGalleryFile(std::string name) {
+    constexpr const char* context = "SharedGallery::DoCreateGallery";
+    if (name.empty()) ErrorMessageHandler::Throw("display_engine", 7, context);
+    const size_t dot = name.find_last_of('.');
+    if (dot == std::string::npos) ErrorMessageHandler::Throw("display_engine", 2, context, name);
+    const std::string extension = SharedGallery::GetExtension(name), base = name.substr(0, dot);
+    if (extension == ".s16" || extension == ".c16") {
+        if (std::string better = base + ".s32"; PathExists(better)) return better;
+    }
+    if (extension == ".s16") {
+        std::string better = name;
+        better[dot + 1] = 'c';
+        if (PathExists(better)) return better;
+    }
+    if (!PathExists(name)) {
+        if (std::string other = base + ".bmp"; PathExists(other)) return other;
+    }
+    return name;
+}
+
+std::unique_ptr<Gallery> DoCreateGallery(const std::string& name, uint32_t firstImage,
+                                         uint32_t imageCount, bool wholeFile, bool asBackground) {
+    const std::string path = ResolveGalleryFile(name);
+    if (!PathExists(path)) {
+        ErrorMessageHandler::Throw("display_engine", 2, "SharedGallery::DoCreateGallery", path);
+    }
+    const std::string extension = SharedGallery::GetExtension(path);
+    if (extension != ".bmp") {
+        const bool known = extension == ".c16" || extension == ".blk";
+        ConvertImageFile(path, path + ".tmp" + (known ? extension : ".s16"),
+                         GetDisplayPixelFormat());
+    }
+    auto gallery = std::make_unique<Gallery>(path, firstImage, imageCount, wholeFile, asBackground);
+    return gallery->HasImages() ? std::move(gallery) : nullptr;
+}
+
+}  // namespace
+
+std::string SharedGallery::creatureGalleryDirectory;
+
+Gallery* SharedGallery::GetGallery(const std::string& name, bool asBackground) {
+    Registry& registry = GetRegistry();
+    const std::string path = ResolveGalleryFile(name);
+    const std::string key = RegistryKey(path, asBackground);
+    Gallery* loaded = nullptr;
+    if (const auto shared = registry.shared.find(key); shared != registry.shared.end()) {
+        loaded = shared->second.get();
+    } else if (const auto made = registry.creatures.find(path); made != registry.creatures.end()) {
+        loaded = made->second;
+    }
+    if (loaded) {
+        ++loaded->refCount;
+        return loaded;
+    }
+    auto gallery = DoCreateGallery(path, 0, 0, false, asBackground);
+    if (!gallery) return nullptr;
+    registry.sharedKeys[gallery.get()] = key;
+    return (registry.shared[key] = std::move(gallery)).get();
+}
+
+Gallery* SharedGallery::CreatePrivateGallery(const std::string& name, uint32_t firstImage,
+                                             uint32_t imageCount) {
+    auto gallery = DoCreateGallery(name, firstImage, imageCount, true, false);
+    if (!gallery) return nullptr;
+    RegisterAnonymous(gallery.get());
+    return gallery.release();
+}
+
+void SharedGallery::RegisterAnonymous(Gallery* gallery) {
+    auto& owner = GetRegistry().privates[gallery];
+    if (!owner) owner.reset(gallery);
+}
+
+void SharedGallery::Release(Gallery* gallery) {
+    Registry& registry = GetRegistry();
+    if (registry.privates.erase(gallery) != 0) return;
+    const auto key = registry.sharedKeys.find(gallery);
+    if (key == registry.sharedKeys.end() || --gallery->refCount > 0) return;
+    registry.shared.erase(key->second);
+    registry.sharedKeys.erase(key);
+}
+
+void SharedGallery::DestroyAll() {
+    GetRegistry() = {};
+}
+
+const std::map<std::string, std::unique_ptr<Gallery>>& SharedGallery::GetSharedGalleries() {
+    return GetRegistry().shared;
+}
+
+const Gallery* SharedGallery::FindLoaded(const std::string& path) {
+    const auto& shared = GetRegistry().shared;
+    const auto found = shared.find(path);
+    return found == shared.end() ? nullptr : found->second.get();
+}
+
+bool SharedGallery::IsGalleryLoaded(const std::string& name) {
+    const std::string base = name.substr(0, name.find_last_of('.'));
+    for (const char* extension : {".c16", ".s16", ".s32", ".bmp"}) {
+        if (FindLoaded(base + extension)) return true;
+    }
+    return FindLoaded(RegistryKey(base + ".bmp", true));
+}
+
+bool SharedGallery::IsFileInUse(const std::string& path) {
+    const bool keepFolders = path.find_first_of("/\\") != std::string::npos;
+    const auto form = [&](const std::string& file) {
+        return StripExtension(KeyFromPath(file, keepFolders));
+    };
+    const std::string target = form(path);
+    return std::any_of(GetRegistry().shared.begin(), GetRegistry().shared.end(),
+                       [&](const auto& entry) { return form(entry.second->name) == target; });
+}
+
+void SharedGallery::ConvertGallery(const std::string& path, int32_t pixelFormat) {
+    constexpr const char* context = "SharedGallery::ConvertGallery";
+    if (path.find('.') == std::string::npos) {
+        ErrorMessageHandler::Throw("display_engine", 11, context, path);
+    }
+    bool isBackground = false;
+    {
+        // Only a file that can be read is converted.
+        const Gallery gallery(path, 0, 0, false, false);
+        const int32_t current = gallery.flags & PixelsAre565 ? RGB565 : RGB555;
+        const bool known = pixelFormat == RGB555 || pixelFormat == RGB565;
+        if (gallery.isBMP || current == pixelFormat || !known) return;
+        isBackground = gallery.kind == Gallery::Background;
+    }
+    std::string content;
+    if (ReadWholeFile(path, content)) {
+        ConvertSpriteFile({reinterpret_cast<uint8_t*>(content.data()), content.size()},
+                          isBackground);
+        if (ReplaceFile(path, content)) return;
+    }
+    throw File::FileException(
+        ErrorMessageHandler::Format("file_error", 4, context, path, LastSystemErrorText()),
+        __LINE__);
+}
+
+std::string SharedGallery::KeyFromPath(const std::string& path, bool keepFolders) {
+    std::string key = LowerCased(path);
+    std::replace(key.begin(), key.end(), '\\', '/');
+    return keepFolders ? key : key.substr(key.find_last_of('/') + 1);
+}
+
+std::string SharedGallery::StripExtension(const std::string& path) {
+    const size_t dot = path.find_last_of('.'), slash = path.find_last_of('/');
+    const bool inName = dot != std::string::npos && (slash == std::string::npos || dot > slash);
+    return inName ? path.substr(0, dot) : path;
+}
+
+std::string SharedGallery::RegistryKey(const std::string& path, bool asBackground) {
+    return asBackground && GetExtension(path) == ".bmp" ? path +
+                                                              "\x01"
+                                                              "bg"
+                                                        : path;
+}
+
+std::string SharedGallery::GetExtension(const std::string& path) {
+    const size_t dot = path.find_last_of('.');
+    return dot == std::string::npos ? std::string() : LowerCased(path.substr(dot));
+}
+
+std::string NormaliseAssetPath(const std::string& path) {
+    const std::string name = SharedGallery::KeyFromPath(path, false);
+    return name.substr(0, name.find_last_of('.'));
+}

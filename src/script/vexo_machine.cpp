@@ -1,0 +1,250 @@
+#include "script/vexo_machine.h"
+
+#include <istream>
+#include <ostream>
+
+#include "foundation/catalogue.h"
+#include "platform/dialogs.h"
+#include "script/debug_state.h"
+
+DebugState debugState;
+
+namespace {
+
+constexpr int frozenAfter = 1000000;  // instructions in one call
+// Scripts that run scripts take up the program's own stack.
+constexpr int nestingLimit = 64;
+int nesting = 0;
+
+// Keeps alive what a machine runs on, which its own script may let go of.
+class RunGuard {
+public:
+    RunGuard(const AgentHandle& running, const ScriptHandle& code) : owner(running), script(code) {
+        if (nesting >= nestingLimit) {
+            throw VEXOMachineRunError("Scripts that run other scripts are nested too deeply");
+        }
+        ++nesting;
+    }
+    ~RunGuard() { --nesting; }
+    RunGuard(const RunGuard&) = delete;
+    RunGuard& operator=(const RunGuard&) = delete;
+
+private:
+    AgentHandle owner;
+    ScriptHandle script;
+};
+
+}  // namespace
+
+VEXOMachine::VEXOMachine()
+    : cells(&ScriptCells::Idle()),
+      next(cells->GetFirst()),
+      instruction(next),
+      from(AgentHandle()) {}
+
+VEXOMachine::~VEXOMachine() {
+    StopScriptExecuting();
+}
+
+void VEXOMachine::StartScriptExecuting(const ScriptHandle& newScript, const AgentHandle& newOwner,
+                                       const VEXOVar& newFrom, const VEXOVar& newP1,
+                                       const VEXOVar& newP2) {
+    // The arguments may be this machine's own.
+    const ScriptHandle heldScript = newScript;
+    AgentHandle heldOwner = newOwner;
+    VEXOVar heldFrom = newFrom;
+    VEXOVar heldP1 = newP1;
+    VEXOVar heldP2 = newP2;
+    const ScriptCells& newCells = heldScript->GetCells();
+    StopScriptExecuting();
+    script = heldScript;
+    ++script->useCount;
+    cells = &newCells;
+    next = instruction = cells->GetFirst();
+    runState = RunState::Running;
+    usedLocals = std::max(usedLocals, cells->GetLocalCount());
+    p1 = std::move(heldP1);
+    p2 = std::move(heldP2);
+    from = std::move(heldFrom);
+    targ = heldOwner;
+    owner = std::move(heldOwner);
+}
+
+void VEXOMachine::StopScriptExecuting() {
+    if (runState == RunState::Stopped) return;
+    runState = RunState::Stopped;
+    --script->useCount;
+    cells = &ScriptCells::Idle();
+    next = instruction = cells->GetFirst();
+    integers.clear();
+    agents.clear();
+    strings.clear();
+    listLoops.clear();
+    inst = false;
+    lock = false;
+    quantaLeft = 0;
+    part = 0;
+    from.SetAgent(nullptr);
+    p1.SetInteger(0);
+    p2.SetInteger(0);
+    ClearLocals();
+    it = nullptr;
+    targ = nullptr;
+    // These may take the agent with them, and this machine with the agent.
+    const ScriptHandle oldScript = std::move(script);
+    const AgentHandle oldOwner = std::move(owner);
+}
+
+// Numbers and texts only lose their meaning: the next script may use the memory again.
+void VEXOMachine::ClearLocals() {
+    for (int i = 0; i < usedLocals; ++i) {
+        VEXOVar& local = locals[static_cast<std::size_t>(i)];
+        const VEXOVar::Kind kind = local.GetKind();
+        if (kind == VEXOVar::Kind::Agent || kind == VEXOVar::Kind::List ||
+            kind == VEXOVar::Kind::Blob) {
+            local.SetInteger(0);
+        } else {
+            local.MarkStale();
+        }
+    }
+    usedLocals = 0;
+}
+
+void VEXOMachine::UpdateVM(int quanta) {
+    owner.IsValid();
+    if (runState == RunState::Stopped) return;
+    const RunGuard guard(owner, script);
+    quantaLeft = quanta;
+    try {
+        Run();
+    } catch (const VEXOMachineRunError&) {
+        ResumeAfterError();
+        throw;
+    } catch (const std::exception& exception) {
+        ResumeAfterError();
+        ThrowRunErrorFromException(exception);
+    }
+}
+
+void VEXOMachine::Run() {
+    int count = 0;
+    while (quantaLeft != 0) {
+        if (debugState.tackedAgent.GetIdentity()) HoldWhileTacked();
+        if (runState == RunState::Running) {
+            instruction = next;
+            if (next->kind != Cell::Command) {
+                throw VEXOMachineRunError("The script went to a place where no command begins");
+            }
+            ++next;
+        }
+        reference = {};
+        instruction->command(*this);
+        if (quantaLeft > 0 && !inst) --quantaLeft;
+        if (runState != RunState::Running) break;
+        if (++count == frozenAfter && AskAboutFrozenScript()) count = 0;
+    }
+}
+
+// Holds the whole game before an instruction of the agent that is being debugged. What comes in
+// meanwhile may end the hold, pick another agent or kill this one.
+void VEXOMachine::HoldWhileTacked() {
+    if (!debugState.tackedAgent.IsValid() || !debugState.handleEvents ||
+        !(debugState.tackedAgent == owner)) {
+        return;
+    }
+    debugState.holding = true;
+    while (debugState.holding) {
+        debugState.handleEvents();
+    }
+}
+
+// A script that runs so long in one call freezes the game. True to ask again after as many more.
+bool VEXOMachine::AskAboutFrozenScript() {
+    enum { abort, retry, ignore };
+    const int answer =
+        ShowDialog({.title = "VEXOMachine::UpdateVM",
+                    .text = Catalogue::Instance().Get("vexo_user_abort_frozen_script", 0),
+                    .buttons = {"Abort", "Retry", "Ignore"},
+                    .defaultButton = retry,
+                    .answerUnseen = abort});
+    if (answer == abort) ThrowRunError(101);
+    return answer == retry;
+}
+
+// Whoever reports the error may let the script go on: then at the next statement, never in the
+// middle of the operands that weren't read.
+void VEXOMachine::ResumeAfterError() {
+    if (runState == RunState::Stopped) return;
+    runState = RunState::Running;
+    if (next->kind == Cell::Command) return;
+    if (cells->Contains(instruction)) next = instruction + 1;
+    while (next->kind != Cell::Command) {
+        ++next;
+    }
+}
+
+void VEXOMachine::Block() {
+    if (quantaLeft == runToEnd) ThrowRunError(6);
+    runState = RunState::Blocked;
+    inst = false;
+}
+
+void VEXOMachine::JumpTo(std::int32_t position) {
+    const Cell* target = cells->At(position);
+    if (!target) throw VEXOMachineRunError("The script jumps to a place outside its commands");
+    next = target;
+}
+
+std::int32_t VEXOMachine::PopInteger() {
+    if (integers.empty()) {
+        throw VEXOMachineRunError("A block or subroutine ends that hasn't begun");
+    }
+    const std::int32_t value = integers.back();
+    integers.pop_back();
+    return value;
+}
+
+std::string VEXOMachine::PopString() {
+    if (strings.empty()) throw VEXOMachineRunError("A command has lost its operands");
+    std::string value = std::move(strings.back());
+    strings.pop_back();
+    return value;
+}
+
+void VEXOMachine::Enumerate(const std::vector<AgentHandle>& found, std::int32_t nextPosition) {
+    agents.insert(agents.end(), found.begin(), found.end());
+    PushInteger(static_cast<std::int32_t>(found.size()));
+    PushInteger(next->position);
+    JumpTo(nextPosition);
+}
+
+void VEXOMachine::NextEnumerated() {
+    const std::int32_t body = PopInteger();
+    const std::int32_t count = PopInteger();
+    if (count <= 0) {
+        SetTarg(owner);
+        return;
+    }
+    if (agents.empty()) {
+        throw VEXOMachineRunError("A block or subroutine ends that hasn't begun");
+    }
+    SetTarg(agents.back());
+    agents.pop_back();
+    PushInteger(count - 1);
+    PushInteger(body);
+    JumpTo(body);
+}
+
+void VEXOMachine::SetOutput(std::ostream* stream) {
+    ownedOutput = nullptr;
+    output = stream;
+}
+
+void VEXOMachine::SetOwnedOutput(std::unique_ptr<std::ostream> stream) {
+    ownedOutput = std::move(stream);
+    output = ownedOutput.get();
+}
+
+void VEXOMachine::SetOwnedInput(std::unique_ptr<std::istream> stream) {
+    input = std::move(stream);
+}

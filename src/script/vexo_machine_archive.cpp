@@ -1,0 +1,73 @@
+#include "script/description.h"
+#include "script/vexo_machine.h"
+
+template <class Record>
+void VEXOMachine::Describe(Record& r) {
+    std::int32_t position = next->position;
+    std::int32_t start = instruction->position;
+    r.Int(position);
+    r.Int(start);
+    r.Int(runState);
+    r.Int(lock);
+    r.Value(targ);
+    r.Value(owner);
+    if (r.Version() >= 18) {
+        r.Value(from);
+    } else {
+        AgentHandle sender;
+        r.Value(sender);
+        from.SetAgent(sender);
+    }
+    r.Value(it);
+    r.Object(pendingCamera);
+    r.Int(part);
+    r.Value(p1);
+    r.Value(p2);
+    MacroScript* running = script.Get();
+    r.Object(running);
+    r.List(integers, [](auto& record, std::int32_t& value) { record.Int(value); });
+    r.List(agents, [](auto& record, AgentHandle& agent) { record.Value(agent); });
+    r.Since(38).List(strings, [](auto& record, std::string& text) { record.Text(text); });
+
+    auto localCount = static_cast<std::int32_t>(locals.size());
+    r.Int(localCount);
+    if (localCount < 0 || localCount > static_cast<std::int32_t>(locals.size())) {
+        throw VivarionsArchive::Exception("CRA0011: list size out of range");
+    }
+    for (std::int32_t i = 0; i < localCount; ++i) {
+        r.Value(locals[static_cast<std::size_t>(i)]);
+    }
+
+    // A blocked command is known by its name, since its opcode may differ between engines.
+    const auto& commands = VEXODescription::Get().GetTable(CommandTable);
+    std::string blocked = commands[IsBlocked() ? instruction->index : 0].name;
+    r.Text(blocked);
+    if constexpr (Record::Reading()) Resume(running, position, start, blocked);
+}
+PERSISTENT_RECORD(VEXOMachine)
+
+// Goes on where a saved machine stood. One that can't stops its script: the record is damaged.
+void VEXOMachine::Resume(MacroScript* running, std::int32_t position, std::int32_t start,
+                         const std::string& blocked) {
+    usedLocals = static_cast<int>(locals.size());
+    listLoops.clear();
+    script = running;
+    if (!script) {
+        runState = RunState::Stopped;
+        return;
+    }
+    if (runState == RunState::Stopped) return;
+    cells = &script->GetCells();
+    const Cell* nextCell = cells->At(position);
+    const Cell* startCell = cells->At(start);
+    const auto& commands = VEXODescription::Get().GetTable(CommandTable);
+    const bool fits = nextCell && startCell && (IsBlocked() || runState == RunState::Running) &&
+                      (!IsBlocked() || (startCell->kind == Cell::Command &&
+                                        commands[startCell->index].name == blocked));
+    if (fits) {
+        next = nextCell;
+        instruction = startCell;
+    } else {
+        StopScriptExecuting();
+    }
+}

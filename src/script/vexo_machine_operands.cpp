@@ -1,0 +1,177 @@
+#include "foundation/numbers.h"
+#include "script/operands.h"
+#include "script/vexo_machine.h"
+
+// No fetch looks at a cell again after it called a handler: that may have run another script on
+// this machine, and the cells with the old one are gone.
+
+VEXOVar& VEXOMachine::CallVariable() {
+    const Cell& cell = *next;
+    if (cell.kind == Cell::Local) {
+        ++next;
+        return locals[cell.index];
+    }
+    if (cell.kind != Cell::Variable) ThrowRunError(29);
+    ++next;
+    variableIndex = cell.index;
+    return cell.variable(*this);
+}
+
+bool VEXOMachine::FetchOtherNumber(std::int32_t& integer, float& real) {
+    const Cell& cell = *next;
+    switch (cell.kind) {
+        case Cell::Float:
+            ++next;
+            real = cell.real;
+            return false;
+        case Cell::Local:
+        case Cell::Variable: {
+            VEXOVar& variable = CallVariable();
+            variable.Resolve();
+            switch (variable.GetKind()) {
+                case VEXOVar::Kind::Integer:
+                    integer = variable.GetInteger();
+                    return true;
+                case VEXOVar::Kind::Float:
+                    real = variable.GetFloat();
+                    return false;
+                default:
+                    ThrowRunError(28);
+            }
+        }
+        case Cell::IntegerFunction:
+            ++next;
+            integer = cell.integerFunction(*this);
+            return true;
+        case Cell::FloatFunction:
+            ++next;
+            real = cell.floatFunction(*this);
+            return false;
+        default:
+            ThrowRunError(28);
+    }
+}
+
+std::int32_t VEXOMachine::FetchInteger() {
+    std::int32_t integer = 0;
+    float real = 0;
+    return FetchNumber(integer, real) ? integer : RoundToInt32(real);
+}
+
+float VEXOMachine::FetchFloat() {
+    std::int32_t integer = 0;
+    float real = 0;
+    return FetchNumber(integer, real) ? static_cast<float>(integer) : real;
+}
+
+void VEXOMachine::FetchString(std::string& text) {
+    const Cell& cell = *next;
+    switch (cell.kind) {
+        case Cell::String:
+            ++next;
+            text = *cell.text;
+            break;
+        case Cell::Local:
+        case Cell::Variable: {
+            const VEXOVar& variable = CallVariable();
+            if (variable.GetKind() != VEXOVar::Kind::String) ThrowRunError(18);
+            text = variable.GetString();
+            break;
+        }
+        case Cell::StringFunction:
+            ++next;
+            text.clear();
+            cell.stringFunction(*this, text);
+            break;
+        default:
+            ThrowRunError(18);
+    }
+}
+
+std::string VEXOMachine::FetchString() {
+    std::string text;
+    FetchString(text);
+    return text;
+}
+
+AgentHandle VEXOMachine::FetchAgent() {
+    const Cell& cell = *next;
+    switch (cell.kind) {
+        case Cell::Local:
+        case Cell::Variable: {
+            const VEXOVar& variable = CallVariable();
+            if (variable.GetKind() != VEXOVar::Kind::Agent) ThrowRunError(19);
+            return variable.GetAgent();
+        }
+        case Cell::AgentFunction: {
+            ++next;
+            AgentHandle agent = cell.agentFunction(*this);
+            agent.IsValid();
+            return agent;
+        }
+        default:
+            ThrowRunError(19);
+    }
+}
+
+void VEXOMachine::FetchVariable(VEXOVar& value, int depthLimit) {
+    const Cell& cell = *next;
+    switch (cell.kind) {
+        case Cell::Integer:
+        case Cell::Float:
+        case Cell::IntegerFunction:
+        case Cell::FloatFunction: {
+            std::int32_t integer = 0;
+            float real = 0;
+            if (FetchNumber(integer, real)) {
+                value.SetInteger(integer);
+            } else {
+                value.SetFloat(real);
+            }
+            break;
+        }
+        case Cell::String:
+            ++next;
+            value.SetString(*cell.text);
+            break;
+        case Cell::StringFunction:
+            value = VEXOVar(FetchString());
+            break;
+        case Cell::AgentFunction:
+            value.SetAgent(FetchAgent());
+            break;
+        case Cell::Local:
+        case Cell::Variable:
+            value = CallVariable();
+            break;
+        case Cell::List: {
+            const std::int32_t count = cell.integer;
+            if (count < 0 || count > VEXOVar::maxListSize) ThrowRunError(126);
+            if (depthLimit < 1) ThrowRunError(127);
+            ++next;
+            VEXOVar::Sequence elements;
+            elements.reserve(static_cast<std::size_t>(std::min(count, 4096)));
+            for (std::int32_t i = 0; i < count; ++i) {
+                VEXOVar element;
+                FetchVariable(element, depthLimit - 1);
+                if (element.ListDeeperThan(depthLimit - 1)) ThrowRunError(127);
+                elements.push_back(std::move(element));
+            }
+            value.SetList(std::move(elements));
+            break;
+        }
+        default:
+            ThrowRunError(29);
+    }
+}
+
+std::int32_t VEXOMachine::FetchJump() {
+    if (next->kind != Cell::Jump) ThrowRunError(29);
+    return (next++)->integer;
+}
+
+void VEXOMachine::FetchByteString(std::vector<std::uint8_t>& bytes) {
+    if (next->kind != Cell::Bytes) ThrowRunError(29);
+    const std::string& text = *(next++)->text;
+    bytes.assign(text.begin(), text.end());
+}
