@@ -1,0 +1,184 @@
+#include "agents/simple_agent.h"
+
+#include <algorithm>
+
+#include "app/app_state.h"
+#include "foundation/numbers.h"
+#include "images/cloned_entity_image.h"
+#include "images/entity_image.h"
+#include "images/gallery.h"
+#include "images/tint_manager.h"
+
+namespace {
+
+Point Rounded(Vector2 point) {
+    return {ToInt32(RoundEven(point.x)), ToInt32(RoundEven(point.y))};
+}
+
+}  // namespace
+
+SimpleAgent::SimpleAgent() { typeBits = agentBit | simpleAgentBit; }
+
+SimpleAgent::SimpleAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
+                         std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane,
+                         bool clone)
+    : SimpleAgent() {
+    classifier = type;
+    uniqueId = static_cast<std::int32_t>(id);
+    ownPlane = plane;
+    imageIsClone = clone;
+    try {
+        const Point place = Rounded(position);
+        const auto first = static_cast<std::uint32_t>(firstImage);
+        const auto count = static_cast<std::uint32_t>(imageCount);
+        if (clone) {
+            image = std::make_unique<ClonedEntityImage>(gallery, plane, place.x, place.y, first,
+                                                        count);
+        } else {
+            image = std::make_unique<EntityImage>(gallery, count, plane, place.x, place.y, first);
+        }
+        InitImageTables();
+        TakeImageSize();
+    } catch (const BasicException& error) {
+        constructionError = error.what();
+    } catch (...) {
+        constructionError = "NLE0008: Unknown exception caught in simple agent constructor";
+    }
+}
+
+void SimpleAgent::Update() {
+    Agent::Update();
+    if (!image) return;
+    image->StepAnimation();
+    TakeImageSize();
+}
+
+void SimpleAgent::MoveTo(Vector2 corner) {
+    Agent::MoveTo(corner);
+    if (!image) return;
+    const Point place = Rounded(corner);
+    if (!(place == image->GetPosition())) image->SetPosition(place.x, place.y);
+}
+
+std::int32_t SimpleAgent::NextClickAction(Vector2) {
+    for (int tried = 0; clickStep != -1 && tried < 3; ++tried) {
+        const std::int32_t message = clickMessages[static_cast<std::size_t>(clickStep)];
+        clickStep = (clickStep + 1) % 3;
+        if (message == -1) continue;
+        clickAction = message;
+        break;
+    }
+    return clickAction;
+}
+
+// ---- Picture ------------------------------------------------------------------------------------
+
+bool SimpleAgent::SetPose(std::int32_t pose, std::int32_t) {
+    if (!image || !image->SetPose(pose)) return false;
+    TakeImageSize();
+    return true;
+}
+
+std::int32_t SimpleAgent::GetPose(std::int32_t) const { return image ? image->GetPose() : 0; }
+
+bool SimpleAgent::SetBase(std::int32_t base, std::int32_t) {
+    return image && image->SetBase(static_cast<std::uint32_t>(base));
+}
+
+std::int32_t SimpleAgent::GetBase(std::int32_t) const { return image ? image->GetBase() : -1; }
+
+std::int32_t SimpleAgent::GetAbsoluteBase(std::int32_t) const {
+    return image ? static_cast<std::int32_t>(image->GetAbsoluteBase()) : -1;
+}
+
+bool SimpleAgent::SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t) {
+    if (!image || !image->CheckAnimation(frames)) return false;
+    image->SetAnimation(frames);
+    return true;
+}
+
+bool SimpleAgent::SetFrameRate(std::uint8_t rate, std::int32_t) {
+    if (image) image->SetFrameRate(rate);
+    return true;
+}
+
+bool SimpleAgent::IsAnimationOver(std::int32_t) const {
+    return !image || image->GetAnimation().empty();
+}
+
+void SimpleAgent::DrawLine(Vector2 from, Vector2 to, const LineStyle& style) {
+    if (!image) return;
+    const Point start = Rounded(from);
+    const Point end = Rounded(to);
+    image->AddLine(start.x, start.y, end.x, end.y, style);
+}
+
+void SimpleAgent::ResetLines() {
+    if (image) image->RemoveLines();
+}
+
+std::int32_t SimpleAgent::GetPlane(std::int32_t) const { return image ? image->GetPlane() : 0; }
+
+void SimpleAgent::SetPlane(std::int32_t plane, std::int32_t) {
+    ownPlane = plane;
+    ApplyPlane(plane);
+}
+
+void SimpleAgent::ApplyPlane(std::int32_t plane) {
+    if (image) image->SetPlane(plane);
+    if (carriedAgent.IsValid()) {
+        carriedAgent.GetAgentReference().ApplyPlane(GetCarriedAgentPlane());
+    }
+}
+
+// ---- Images of its own --------------------------------------------------------------------------
+
+// Replaces the picture by another one of the same gallery that looks and stands like it.
+void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement) {
+    const bool shown = image->IsInMainCamera();
+    replacement->TakeLooks(*image);
+    image = std::move(replacement);
+    if (shown) {
+        image->ShowInMainCamera(true);
+    } else {
+        image->HideFromMainCamera();
+    }
+    SetImageScreenLayer(screenLayer);
+    SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+}
+
+bool SimpleAgent::CloneImage(bool onlyCurrentFrame) {
+    if (!image) return false;
+    const Point place = Rounded(position);
+    auto copy = std::make_unique<ClonedEntityImage>(image->GetGalleryFile(), image->GetPlane(),
+                                                    place.x, place.y, image->GetAbsoluteBase(),
+                                                    onlyCurrentFrame ? 1 : 0);
+    const bool wasTinted = !imageIsClone && image->IsTinted();
+    const auto tint = image->GetTint();
+    ReplaceImage(std::move(copy));
+    imageIsClone = true;
+    if (wasTinted) {
+        TintManager table;
+        table.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
+                             static_cast<std::uint8_t>(tint[4]));
+        TintClone(table);
+    }
+    return true;
+}
+
+void SimpleAgent::UncloneImage(std::int32_t) {
+    if (!image || !imageIsClone) return;
+    const std::int32_t pose = image->GetPose();
+    const Point place = Rounded(position);
+    ReplaceImage(std::make_unique<EntityImage>(image->GetGalleryFile(), image->GetImageCount(),
+                                               image->GetPlane(), place.x, place.y,
+                                               image->GetAbsoluteBase()));
+    image->SetPose(pose);
+    imageIsClone = false;
+}
+
+// ---- Effects ------------------------------------------------------------------------------------
+
+void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurrentFrame) {
+    if (!image) return;
+}
