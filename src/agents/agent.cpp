@@ -1,8 +1,10 @@
 #include "agents/agent.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "agents/machine_pool.h"
+#include "agents/screen_space.h"
 #include "display/main_camera.h"
 #include "images/entity_image.h"
 #include "script/vexo_machine.h"
@@ -83,6 +85,12 @@ void Agent::NextNamedVariable(VEXOVar& key) const {
 }
 
 // ---- Floating -----------------------------------------------------------------------------------
+
+void Agent::KeepFloatOffset(Vector2 place) {
+    floatOffset = floatRelative.IsValid()
+                      ? place - floatRelative.GetAgentReference().GetPosition()
+                      : WorldToViewOffset(place);
+}
 
 void Agent::ClearFloatRelative() {
     if (!floatRelative.GetIdentity()) return;

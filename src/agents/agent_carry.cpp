@@ -107,9 +107,7 @@ void Agent::FixCoordinateSpace(std::int32_t oldLayer) {
         screenLayer == 1 ? WorldToInterfacePoint(centre) : InterfaceToWorldPoint(centre);
     const Vector2 place = position + (converted - centre);
     if (movementState == Movement::floating) {
-        floatOffset = floatRelative.IsValid()
-                          ? place - floatRelative.GetAgentReference().GetPosition()
-                          : WorldToViewOffset(place);
+        KeepFloatOffset(place);
         UpdateFloatingPosition();
     } else {
         MoveTo(place);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
 #include "display/main_camera.h"
 #include "foundation/numbers.h"
 #include "images/entity_image.h"
@@ -206,7 +207,7 @@ bool Agent::IsImage32Bit() const { return image && image->IsGallery32Bit(); }
 
 Bitmap* Agent::FindBitmap(std::int32_t pose) const {
     if (!image || !image->GetGallery()) return nullptr;
-    const std::int64_t place = std::int64_t{pose} + image->GetFirstOfPoses();
+    const std::int64_t place = std::int64_t{pose} + image->GetBaseImage();
     if (place < 0 || place >= image->GetGalleryCount()) return nullptr;
     return image->GetGallery()->GetBitmap(static_cast<std::uint32_t>(place));
 }

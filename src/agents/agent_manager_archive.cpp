@@ -20,7 +20,7 @@ constexpr std::size_t oldCACount = 20;
 
 }  // namespace
 
-bool AgentManager::Write(VivarionsArchive& archive) {
+bool AgentManager::Write(VivarionsArchive& archive, const std::function<void()>& progress) {
     std::vector<AgentHandle> order = agents;
     if (!HoldsOldestFirst(archive.GetVersion())) std::reverse(order.begin(), order.end());
     archive.WriteInt(static_cast<std::int32_t>(order.size()));
@@ -31,7 +31,7 @@ bool AgentManager::Write(VivarionsArchive& archive) {
         } else {
             archive.WriteInt(noAgent);
         }
-        if (onAgentWritten) onAgentWritten();
+        if (progress) progress();
     }
 
     std::size_t caCount = oldCACount;
@@ -121,4 +121,16 @@ void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
     for (AgentWalk walk; Agent* agent = walk.Next();) {
         if (agent->markedForDeath) KillAgent(agent);
     }
+}
+
+void AgentManager::DiscardReadAgents(const VivarionsArchive& archive) {
+    std::vector<AgentHandle> unclaimed;
+    for (PersistentObject* object : archive.GetReadObjects()) {
+        auto* agent = dynamic_cast<Agent*>(object);
+        if (!agent || agent->IsGarbaged() || agent->listSlot >= 0) continue;
+        agent->ports.DropBadWires();
+        unclaimed.emplace_back(agent);
+    }
+    for (const AgentHandle& agent : unclaimed)
+        KillAgent(agent);
 }

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "agents/agent.h"
-#include "agents/agent_manager.h"
+#include "agents/script_event.h"
 #include "world/map.h"
 #include "world/world.h"
 

@@ -17,36 +17,19 @@ namespace {
 
 constexpr float noObstacle = std::numeric_limits<float>::max();
 
-// The middles of a box's sides. A box that is w wide reaches from its corner to w - 1.
-struct Diamond {
-    Vector2 left, top, right, bottom;
-
-    Diamond(Vector2 corner, float width, float height) {
-        const Vector2 end = corner + Vector2{width - 1, height - 1};
-        const Vector2 middle = corner + Vector2{(width - 1) / 2, (height - 1) / 2};
-        left = {corner.x, middle.y};
-        top = {middle.x, corner.y};
-        right = {end.x, middle.y};
-        bottom = {middle.x, end.y};
-    }
-
-    bool FitsIntoMap(int permeability, int metaRoom) const {
-        const Vector2 starts[] = {left, top, right, bottom};
-        const Vector2 ends[] = {top, right, bottom, left};
-        return World::Current()->GetMap().TestMotionAgainstWalls(
-            starts, ends, 4, {left.x, top.y, right.x, bottom.y}, permeability, metaRoom);
-    }
-
-    bool FitsIntoCabin(const Box& cabin) const {
-        for (const Vector2 point : {left, top, right, bottom}) {
-            if (!(point.x > cabin.left && point.x < cabin.right && point.y > cabin.top &&
-                  point.y < cabin.bottom)) {
-                return false;
-            }
+// Whether the middles of a box's sides are inside. A box that is w wide reaches to x + w - 1.
+bool FitsIntoCabin(const Box& cabin, Vector2 corner, float width, float height) {
+    const Vector2 end = corner + Vector2{width - 1, height - 1};
+    const Vector2 middle = corner + Vector2{(width - 1) / 2, (height - 1) / 2};
+    for (const Vector2 point : {Vector2{corner.x, middle.y}, Vector2{middle.x, corner.y},
+                                Vector2{end.x, middle.y}, Vector2{middle.x, end.y}}) {
+        if (!(point.x > cabin.left && point.x < cabin.right && point.y > cabin.top &&
+              point.y < cabin.bottom)) {
+            return false;
         }
-        return true;
     }
-};
+    return true;
+}
 
 }  // namespace
 
@@ -73,7 +56,7 @@ bool Agent::FindCurrentRoom(std::int32_t& room) {
 
 std::int32_t Agent::GetMetaRoomID() const {
     const Map& map = World::Current()->GetMap();
-    if (map.GetWrappingMetaRoomCount() == 0) return -1;
+    if (!map.AnyMetaRoomWraps()) return -1;
     const int here = map.GetMetaRoomIDForPoint(GetCentre());
     if (here >= 0) return here;
     for (const int id : map.GetMetaRoomIDs()) {
@@ -214,14 +197,17 @@ bool Agent::TestMoveTo(Vector2 corner, bool force) {
     if (!force && !TestAttributes(Attribute::sufferCollisions)) return true;
     if (movementState == Movement::floating || movementState == Movement::carried) return true;
     const Vector2 coreCorner = corner + Vector2{core.left, core.top};
-    const Diamond diamond(coreCorner, coreWidth, coreHeight);
-    if (movementState == Movement::inVehicle) return diamond.FitsIntoCabin(GetCabinAround().box);
-    return diamond.FitsIntoMap(permeability, GetMetaRoomForCoreAt(coreCorner));
+    if (movementState == Movement::inVehicle) {
+        return FitsIntoCabin(GetCabinAround().box, coreCorner, coreWidth, coreHeight);
+    }
+    return World::Current()->GetMap().TestMotionAgainstWalls(
+        coreCorner, coreWidth, coreHeight, permeability, GetMetaRoomForCoreAt(coreCorner));
 }
 
 bool Agent::TestCoreAtPosition() {
     if (!TestAttributes(Attribute::sufferCollisions)) return true;
-    return Diamond(corePosition, coreWidth, coreHeight).FitsIntoMap(permeability, GetMetaRoomID());
+    return World::Current()->GetMap().TestMotionAgainstWalls(corePosition, coreWidth, coreHeight,
+                                                             permeability, GetMetaRoomID());
 }
 
 float Agent::GetObstacleDistance(std::int32_t direction) {

@@ -96,6 +96,10 @@ public:
         return std::unique_ptr<T>(object);
     }
 
+    // All that were read so far, the last one perhaps in part: for whoever clears up after a failure.
+    // Some may be gone by now.
+    const std::vector<PersistentObject*>& GetReadObjects() const { return objects; }
+
     // Floats that another object points to. The target comes first in the stream.
     void WriteFloatRefTarget(const float& target);
     void ReadFloatRefTarget(float& target);
