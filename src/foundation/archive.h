@@ -80,6 +80,9 @@ public:
     // Objects
     void WriteObject(PersistentObject* object);
     PersistentObject* ReadObject();
+    // All objects read so far, also those of a read that failed: whoever owns objects of a kind
+    // finds them here.
+    const std::vector<PersistentObject*>& GetObjects() const { return objects; }
     // Refuses an object of another class, which only a damaged or forged stream holds.
     template <class T>
     T* ReadObject() {
