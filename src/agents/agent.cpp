@@ -22,7 +22,8 @@ Agent::~Agent() {
 // ---- Life ---------------------------------------------------------------------------------------
 
 void Agent::Trash() {
-    if (emission.state != Emission::none && emission.appliedNavigable && emission.appliedRoom >= 0) {
+    if (emission.state != Emission::none && emission.appliedNavigable &&
+        emission.appliedRoom >= 0) {
         World::Current()->GetMap().EmitCA(emission.appliedRoom, emission.appliedCA,
                                           -emission.appliedAmount);
     }
@@ -73,7 +74,9 @@ void Agent::BreakLinks() {
 
 // ---- Variables ----------------------------------------------------------------------------------
 
-VEXOVar& Agent::GetNamedVariable(const VEXOVar& key) { return namedVariables[key]; }
+VEXOVar& Agent::GetNamedVariable(const VEXOVar& key) {
+    return namedVariables[key];
+}
 
 void Agent::NextNamedVariable(VEXOVar& key) const {
     auto next = namedVariables.begin();
@@ -87,9 +90,8 @@ void Agent::NextNamedVariable(VEXOVar& key) const {
 // ---- Floating -----------------------------------------------------------------------------------
 
 void Agent::KeepFloatOffset(Vector2 place) {
-    floatOffset = floatRelative.IsValid()
-                      ? place - floatRelative.GetAgentReference().GetPosition()
-                      : WorldToViewOffset(place);
+    floatOffset = floatRelative.IsValid() ? place - floatRelative.GetAgentReference().GetPosition()
+                                          : WorldToViewOffset(place);
 }
 
 void Agent::ClearFloatRelative() {

@@ -139,7 +139,9 @@ PERSISTENT_RECORD(Agent)
 
 // ---- Fields that writing and reading treat differently ------------------------------------------
 
-void Agent::DescribeMarker(SaveRecord& r) { r.Int(0); }
+void Agent::DescribeMarker(SaveRecord& r) {
+    r.Int(0);
+}
 
 void Agent::DescribeMarker(LoadRecord& r) {
     std::int32_t marker = 0;
@@ -147,9 +149,13 @@ void Agent::DescribeMarker(LoadRecord& r) {
     if (marker != 0) throw VivarionsArchive::Exception("An agent in the archive is damaged");
 }
 
-void Agent::DescribeImage(SaveRecord& r) { r.Archive().WriteObject(image.get()); }
+void Agent::DescribeImage(SaveRecord& r) {
+    r.Archive().WriteObject(image.get());
+}
 
-void Agent::DescribeImage(LoadRecord& r) { image = r.Archive().ReadOwnObject<EntityImage>(); }
+void Agent::DescribeImage(LoadRecord& r) {
+    image = r.Archive().ReadOwnObject<EntityImage>();
+}
 
 void Agent::DescribeCA(SaveRecord& r, std::int32_t& ca) {
     r.Int(r.Version() < 40 && ca >= oldCACount ? -1 : ca);
@@ -211,7 +217,9 @@ void Agent::DescribeVariables(LoadRecord& r) {
     }
 }
 
-void Agent::DescribeTypeBits(SaveRecord& r) { r.Int(typeBits); }
+void Agent::DescribeTypeBits(SaveRecord& r) {
+    r.Int(typeBits);
+}
 
 // What an agent is, its class tells. Only those of a failed construction have no bits.
 void Agent::DescribeTypeBits(LoadRecord& r) {

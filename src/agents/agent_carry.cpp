@@ -18,7 +18,9 @@ namespace {
 // No chain of carriers is that long; a damaged world may hold one that goes in a circle.
 constexpr int mostLinks = 1000;
 
-const VEXOVar& Zero() { return VEXOVar::NoParameter; }
+const VEXOVar& Zero() {
+    return VEXOVar::NoParameter;
+}
 
 // An event on the pointer, under the classifier of the agent that it takes or lets go.
 void RunPointerScript(Agent& pointer, const Agent& other, std::int32_t event) {
@@ -29,7 +31,9 @@ void RunPointerScript(Agent& pointer, const Agent& other, std::int32_t event) {
 
 }  // namespace
 
-bool Agent::ReleaseCarriedIfGone() { return !carriedAgent.IsValid(); }
+bool Agent::ReleaseCarriedIfGone() {
+    return !carriedAgent.IsValid();
+}
 
 void Agent::PickUp(const AgentHandle& handle) {
     const AgentHandle self = this;
@@ -161,9 +165,9 @@ bool Agent::DropFromCarrier(AgentHandle from, const VEXOVar& p1, const VEXOVar& 
     const VEXOVar second = p2;
     const auto tell = [&] {
         if (!self.IsLive()) return;
-        ExecuteScriptForEventFromAgent(fromVehicle && oldCarrier.IsLive() ? ScriptEvent::vehicleDrop
-                                                                          : ScriptEvent::drop,
-                                       from, first, second);
+        ExecuteScriptForEventFromAgent(
+            fromVehicle && oldCarrier.IsLive() ? ScriptEvent::vehicleDrop : ScriptEvent::drop, from,
+            first, second);
     };
     const auto refuse = [this] {
         // The next click then asks for the same again.
@@ -250,7 +254,9 @@ std::optional<Vector2> Agent::FindImagePoint(const std::vector<Vector2>& points,
     return points[place];
 }
 
-void Agent::InitImageTables() { ResizeImageTables(); }
+void Agent::InitImageTables() {
+    ResizeImageTables();
+}
 
 void Agent::ResizeImageTables() {
     const EntityImage* shown = GetPoseImage();

@@ -35,7 +35,9 @@ Agent& AgentHandle::GetAgentReference() const {
     return static_cast<Agent&>(Require(agentBit, 1, "raw agent"));
 }
 
-AgentFacultyInterface& AgentHandle::GetAgentFacultyInterface() const { return GetAgentReference(); }
+AgentFacultyInterface& AgentHandle::GetAgentFacultyInterface() const {
+    return GetAgentReference();
+}
 
 Agent& AgentHandle::GetVehicleAsAgent() const {
     return static_cast<Agent&>(Require(vehicleBit, 13, "vehicle"));

@@ -105,7 +105,9 @@ void Agent::Hide() {
     if (image) image->HideFromMainCamera();
 }
 
-bool Agent::IsShown() const { return image && image->IsInMainCamera(); }
+bool Agent::IsShown() const {
+    return image && image->IsInMainCamera();
+}
 
 bool Agent::IsOnScreen() const {
     return image && MainCamera::Instance().IsOnScreen(image->GetPosition(),
@@ -116,7 +118,9 @@ void Agent::SetCameraShy(bool on) {
     if (image) image->SetCameraShy(on);
 }
 
-std::int32_t Agent::GetCarriedAgentPlane() const { return image ? image->GetPlane() - 1 : -1; }
+std::int32_t Agent::GetCarriedAgentPlane() const {
+    return image ? image->GetPlane() - 1 : -1;
+}
 
 bool Agent::HitTest(Vector2 point, bool forcePixels) const {
     point = WrapPointToAgent(point);
@@ -201,9 +205,13 @@ void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std:
     TakeImageSize();
 }
 
-bool Agent::SaveImages(const FilePath& file) const { return image && image->SaveImagesToFile(file); }
+bool Agent::SaveImages(const FilePath& file) const {
+    return image && image->SaveImagesToFile(file);
+}
 
-bool Agent::IsImage32Bit() const { return image && image->IsGallery32Bit(); }
+bool Agent::IsImage32Bit() const {
+    return image && image->IsGallery32Bit();
+}
 
 Bitmap* Agent::FindBitmap(std::int32_t pose) const {
     if (!image || !image->GetGallery()) return nullptr;

@@ -16,7 +16,9 @@ AgentManager& AgentManager::Instance() {
     return manager;
 }
 
-AgentManager::AgentManager() { caCategories.fill(-1); }
+AgentManager::AgentManager() {
+    caCategories.fill(-1);
+}
 
 // ---- Life ---------------------------------------------------------------------------------------
 
@@ -150,8 +152,8 @@ void AgentManager::UpdateAgent(Agent& agent) {
         const Clock::time_point start = profiling ? Clock::now() : Clock::time_point();
         Guard(agent, "Agent::Update", [&] { agent.Update(); });
         if (profiling && !agent.IsGarbaged()) {
-            agent.profileTime += static_cast<std::uint64_t>(
-                std::chrono::nanoseconds(Clock::now() - start).count());
+            agent.profileTime +=
+                static_cast<std::uint64_t>(std::chrono::nanoseconds(Clock::now() - start).count());
             ++agent.profileCount;
         }
     }
@@ -187,9 +189,8 @@ void AgentManager::ExecuteScriptOnAllAgents(std::int32_t event, const VEXOVar& f
         if (!agent.markedForDeath) {
             bool pending = !agent.running;
             if (agent.running) {
-                Guard(agent, "AgentManager::ExecuteScriptOnAllAgents", [&] {
-                    pending = agent.ExecuteScriptForEvent(event, from, p1, p2) == busy;
-                });
+                Guard(agent, "AgentManager::ExecuteScriptOnAllAgents",
+                      [&] { pending = agent.ExecuteScriptForEvent(event, from, p1, p2) == busy; });
             }
             if (resize) agent.windowResizePending = pending;
         }

@@ -13,10 +13,12 @@ namespace {
 
 enum Wall { leftWall = 0, rightWall = 1, ceiling = 2, floorWall = 3 };
 
-constexpr int mostSteps = 10;      // in one tick; whoever still hits something then is stuck
+constexpr int mostSteps = 10;       // in one tick; whoever still hits something then is stuck
 constexpr float atContact = 1e-4f;  // squared distance: already touching what it hits
 
-bool IsSlow(Vector2 v, float limit) { return std::abs(v.x) < limit && std::abs(v.y) < limit; }
+bool IsSlow(Vector2 v, float limit) {
+    return std::abs(v.x) < limit && std::abs(v.y) < limit;
+}
 
 Vector2 Reflect(Vector2 v, Vector2 axis) {
     const float length = axis.SquaredLength();
@@ -30,13 +32,13 @@ Vector2 Unit(Vector2 v) {
 
 // A wall, a floor or the side of a cabin that stops a move.
 struct Contact {
-    Vector2 move;             // as far as it gets
-    float distance = 0;       // squared
+    Vector2 move;        // as far as it gets
+    float distance = 0;  // squared
     int wall = leftWall;
-    Vector2 velocity;         // when it gets there
-    Vector2 bounced;          // and when it has bounced off
-    Vector2 surface;          // the direction in which it can slide
-    bool single = false;      // bounced off the end of a single barrier
+    Vector2 velocity;           // when it gets there
+    Vector2 bounced;            // and when it has bounced off
+    Vector2 surface;            // the direction in which it can slide
+    bool single = false;        // bounced off the end of a single barrier
     bool edgeInterior = false;  // with the middle of its own edge
 };
 
@@ -85,8 +87,8 @@ private:
             endVelocity = velocity + acceleration * left;
             way = (velocity + acceleration * 0.5f) * left;
         } else {
-            endVelocity = Vector2{velocity.x, velocity.y + left * agent.gravity} *
-                          agent.aerodynamicFactor;
+            endVelocity =
+                Vector2{velocity.x, velocity.y + left * agent.gravity} * agent.aerodynamicFactor;
             way = (velocity + endVelocity) * (left * 0.5f);
             acceleration = {0, agent.gravity};
         }
@@ -240,8 +242,8 @@ private:
         if (atRest) agent.atRest = true;
         if (hitWall < 0) return;
         agent.lastWall = hitWall;
-        agent.ExecuteScriptForEventFromAgent(ScriptEvent::collision, &agent,
-                                             VEXOVar(hitVelocity.x), VEXOVar(hitVelocity.y));
+        agent.ExecuteScriptForEventFromAgent(ScriptEvent::collision, &agent, VEXOVar(hitVelocity.x),
+                                             VEXOVar(hitVelocity.y));
     }
 
     Agent& agent;

@@ -109,7 +109,9 @@ void Agent::MoveBy(Vector2 way) {
     UpdateFloatingPosition();
 }
 
-void Agent::MoveCoreTo(Vector2 corner) { MoveTo(corner - Vector2{core.left, core.top}); }
+void Agent::MoveCoreTo(Vector2 corner) {
+    MoveTo(corner - Vector2{core.left, core.top});
+}
 
 void Agent::MoveByWithDependants(Vector2 way) {
     if (way == Vector2{}) return;
@@ -138,9 +140,8 @@ void Agent::MoveDependants(Vector2 way, AgentSet& visited) {
 
 void Agent::UpdateFloatingPosition() {
     if (movementState != Movement::floating) return;
-    MoveTo(floatRelative.IsValid()
-               ? floatRelative.GetAgentReference().GetPosition() + floatOffset
-               : ViewOffsetToWorld(floatOffset));
+    MoveTo(floatRelative.IsValid() ? floatRelative.GetAgentReference().GetPosition() + floatOffset
+                                   : ViewOffsetToWorld(floatOffset));
 }
 
 void Agent::WrapIntoMetaRoom(std::int32_t metaRoom) {
@@ -154,7 +155,9 @@ bool Agent::MoveToSafePositionNear(Vector2 corner) {
     return MoveCoreToSafePosition(coreCorner, GetMetaRoomForCoreAt(coreCorner));
 }
 
-bool Agent::MoveToSafePosition() { return MoveCoreToSafePosition(corePosition, GetMetaRoomID()); }
+bool Agent::MoveToSafePosition() {
+    return MoveCoreToSafePosition(corePosition, GetMetaRoomID());
+}
 
 bool Agent::MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom) {
     Vector2 found;
@@ -258,12 +261,12 @@ bool Agent::IsTouching(const AgentHandle& handle) const {
     const Agent& other = handle.GetAgentReference();
     const Vector2 centre = GetCentre();
     const Vector2 otherCentre = other.GetCentre();
-    const float x =
-        centre.x + World::Current()->GetMap().ShortestDeltaX(centre, otherCentre, centre.x,
-                                                             otherCentre.x);
+    const float x = centre.x + World::Current()->GetMap().ShortestDeltaX(centre, otherCentre,
+                                                                         centre.x, otherCentre.x);
     const float left = x - other.width / 2;
-    return !(other.position.y > position.y + height || other.position.y + other.height < position.y ||
-             position.x + width < left || left + other.width < position.x);
+    return !(other.position.y > position.y + height ||
+             other.position.y + other.height < position.y || position.x + width < left ||
+             left + other.width < position.x);
 }
 
 bool Agent::CanSee(const AgentHandle& handle) {

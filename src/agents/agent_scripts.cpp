@@ -106,7 +106,9 @@ void Agent::CallScript(std::int32_t event, const VEXOVar& p1, const VEXOVar& p2)
 
 // ---- Machines -----------------------------------------------------------------------------------
 
-bool Agent::IsRunningScript() const { return !machines.empty() && machines.back()->IsRunning(); }
+bool Agent::IsRunningScript() const {
+    return !machines.empty() && machines.back()->IsRunning();
+}
 
 VEXOMachine& Agent::GetCurrentMachine() {
     if (machines.empty()) machines.push_back(MachinePool::Take());
@@ -241,12 +243,13 @@ void Agent::HandleMessageAsEvent(const WorldMessage& message) {
     ExecuteScriptForEvent(message.number, message.from, message.p1, message.p2);
 }
 
-void Agent::HandleOtherMessage(const WorldMessage& message) { HandleMessageAsEvent(message); }
+void Agent::HandleOtherMessage(const WorldMessage& message) {
+    HandleMessageAsEvent(message);
+}
 
 // Creatures were promised something by the agent's permissions. Authors want to know when there is
 // no script behind them.
-void Agent::HandlePromisedEvent(const WorldMessage& message, std::int32_t event,
-                                const char* name) {
+void Agent::HandlePromisedEvent(const WorldMessage& message, std::int32_t event, const char* name) {
     if (ExecuteScriptForEvent(event, message.from, message.p1, message.p2) != noScript) return;
     if (!message.IsFromCreature()) return;
     ErrorMessageHandler::NonLocalisable("No %s script available for <%u, %u, %u> despite BHVR\n",

@@ -7,6 +7,7 @@
 
 #include "agents/agent.h"
 #include "app/app_state.h"
+#include "display/camera_sprite.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "foundation/numbers.h"
@@ -82,10 +83,10 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
     }
     const float right = farSounds ? x + width : x;
     const float bottom = farSounds ? position.y + height : position.y;
-    const bool inside =
-        aroundListener ? x <= place.right && x + width >= place.left &&
-                             position.y <= place.bottom && position.y + height >= place.top
-                       : IsOnScreen();
+    const bool inside = aroundListener
+                            ? x <= place.right && x + width >= place.left &&
+                                  position.y <= place.bottom && position.y + height >= place.top
+                            : IsOnScreen();
 
     // How far outside the view it is, in widths and heights of what the player listens to.
     if (!inside && !(farSounds && inViewedRoom)) return false;
@@ -93,7 +94,8 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
     if (!(inside && farSounds)) {
         const float dx = std::max({0.0f, place.left - right, x - place.right});
         const float dy = std::max({0.0f, place.top - bottom, position.y - place.bottom});
-        distance = dx / (listening.right - listening.left) + dy / (listening.bottom - listening.top);
+        distance =
+            dx / (listening.right - listening.left) + dy / (listening.bottom - listening.top);
         if (!inside && !(distance < reach)) return false;
         distance = std::min(distance, reach);
     }

@@ -24,9 +24,13 @@ namespace {
 constexpr int instructionsPerTick = 5;
 constexpr float fullTurn = 2 * std::numbers::pi_v<float>;
 
-Vector2 HeadingOf(float angle) { return {std::sin(angle), -std::cos(angle)}; }
+Vector2 HeadingOf(float angle) {
+    return {std::sin(angle), -std::cos(angle)};
+}
 
-std::uint8_t LowByte(std::int32_t value) { return static_cast<std::uint8_t>(value); }
+std::uint8_t LowByte(std::int32_t value) {
+    return static_cast<std::uint8_t>(value);
+}
 
 }  // namespace
 
@@ -265,10 +269,9 @@ void Agent::DrawOverlays() {
     if (showCore) {
         const LineStyle style{.red = 255, .green = 30, .blue = 255};
         const Vector2 half{coreWidth / 2, coreHeight / 2};
-        const Vector2 corners[] = {corePosition + Vector2{half.x, 0},
-                                   corePosition + Vector2{coreWidth, half.y},
-                                   corePosition + Vector2{half.x, coreHeight},
-                                   corePosition + Vector2{0, half.y}};
+        const Vector2 corners[] = {
+            corePosition + Vector2{half.x, 0}, corePosition + Vector2{coreWidth, half.y},
+            corePosition + Vector2{half.x, coreHeight}, corePosition + Vector2{0, half.y}};
         for (int i = 0; i < 4; ++i)
             draw(corners[i], corners[(i + 1) % 4], style);
     }
@@ -297,8 +300,8 @@ void Agent::Rotate() {
     m.angle = NormaliseAngle(turned);
     m.heading = HeadingOf(turned);
     // It slows down the short way round.
-    const float way = m.angularVelocity <= fullTurn / 2 ? m.angularVelocity
-                                                        : m.angularVelocity - fullTurn;
+    const float way =
+        m.angularVelocity <= fullTurn / 2 ? m.angularVelocity : m.angularVelocity - fullTurn;
     const float damped = way * (1 - m.angularDamping);
     m.angularVector = HeadingOf(damped);
     m.angularVelocity = NormaliseAngle(damped);
@@ -335,12 +338,10 @@ void Agent::BumpIntoOthers(Vector2 from) {
         Vector2 centre = other->motion.centre;
         if (wraps) {
             if (map.GetMetaRoomIDForPoint(other->GetCentre()) != metaRoom) continue;
-            centre.x =
-                motion.centre.x + map.GetWrappedDeltaX(metaRoom, motion.centre.x, centre.x);
+            centre.x = motion.centre.x + map.GetWrappedDeltaX(metaRoom, motion.centre.x, centre.x);
         }
         const float reach = motion.radius + other->motion.radius;
-        if (aerodynamicFactor == 0 ||
-            !((motion.centre - centre).SquaredLength() < reach * reach)) {
+        if (aerodynamicFactor == 0 || !((motion.centre - centre).SquaredLength() < reach * reach)) {
             continue;
         }
         BumpInto(*other, centre, from);
@@ -376,9 +377,8 @@ void Agent::BumpInto(Agent& other, Vector2 otherCentre, Vector2 from) {
         const float othersAlong = other.velocity.Dot(tangent);
         velocity = normal * ((others * (1 - share) - own * share) * elasticityFactor) +
                    tangent * (ownAlong * frictionFactor);
-        other.velocity =
-            normal * ((own * (1 - share) - others * share) * other.elasticityFactor) +
-            tangent * (othersAlong * other.frictionFactor);
+        other.velocity = normal * ((own * (1 - share) - others * share) * other.elasticityFactor) +
+                         tangent * (othersAlong * other.frictionFactor);
     }
     MoveTo(parting || length == 0
                ? position

@@ -20,7 +20,9 @@ PointerAgent& AgentHandle::GetPointerAgentReference() const {
     return static_cast<PointerAgent&>(Require(pointerAgentBit, 7, "pointer agent"));
 }
 
-PointerAgent::PointerAgent() { Register(); }
+PointerAgent::PointerAgent() {
+    Register();
+}
 
 PointerAgent::PointerAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
                            std::int32_t imageCount, std::int32_t firstImage)
@@ -147,8 +149,7 @@ void PointerAgent::TellOfCreatureBelow() {
     enum : std::int16_t { nothing = 0, slap = 1, tickle = 2 };
     const AgentHandle target = carriedAgent.IsValid() ? carriedAgent : FindCreatureBelow();
     std::int16_t action = nothing;
-    const bool isCreature =
-        target.IsLive() && target.GetIdentity()->HasType(skeletalCreatureBit);
+    const bool isCreature = target.IsLive() && target.GetIdentity()->HasType(skeletalCreatureBit);
     if (isCreature) {
         const std::int32_t click = target.GetAgentReference().NextClickAction(position);
         if (click == WorldMessage::deactivate) action = slap;
@@ -209,8 +210,7 @@ bool PointerAgent::ActRight() {
         Send(carriedAgent, WorldMessage::drop, zero, zero);
         return false;
     }
-    const AgentHandle target =
-        FindTopmostAgentUnder(Attribute::mouseable, Attribute::mouseable);
+    const AgentHandle target = FindTopmostAgentUnder(Attribute::mouseable, Attribute::mouseable);
     if (target.IsLive()) Send(target, WorldMessage::pickUp, zero, zero);
     return true;
 }

@@ -42,7 +42,7 @@ public:
     bool followsMouse = true;
     bool defaultBehaviour = true;  // clicks and carries by itself; PURE leaves that to scripts
     enum ButtonMapping : std::uint8_t { rightActsAsLeft = 1, leftActsAsRight = 2 };
-    std::uint8_t buttonMapping = 0;  // MOUS
+    std::uint8_t buttonMapping = 0;         // MOUS
     bool canCarryBetweenMetaRooms = false;  // copy of a GAME variable
     std::string handName;                   // HAND: what creatures call it
 

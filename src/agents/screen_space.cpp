@@ -64,4 +64,6 @@ Vector2 WorldToViewOffset(Vector2 point) {
             point.y - static_cast<float>(origin.y)};
 }
 
-Vector2 ViewOffsetToWorld(Vector2 offset) { return MainCamera::Instance().ScreenToWorldX(offset); }
+Vector2 ViewOffsetToWorld(Vector2 offset) {
+    return MainCamera::Instance().ScreenToWorldX(offset);
+}

@@ -4,10 +4,7 @@
 
 #include "app/app_state.h"
 #include "foundation/numbers.h"
-#include "images/cloned_entity_image.h"
 #include "images/entity_image.h"
-#include "images/gallery.h"
-#include "images/tint_manager.h"
 
 namespace {
 
@@ -17,26 +14,22 @@ Point Rounded(Vector2 point) {
 
 }  // namespace
 
-SimpleAgent::SimpleAgent() { typeBits = agentBit | simpleAgentBit; }
+SimpleAgent::SimpleAgent() {
+    typeBits = agentBit | simpleAgentBit;
+}
 
 SimpleAgent::SimpleAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
                          std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane,
-                         bool clone)
+                         bool /*clone*/)
     : SimpleAgent() {
     classifier = type;
     uniqueId = static_cast<std::int32_t>(id);
     ownPlane = plane;
-    imageIsClone = clone;
     try {
         const Point place = Rounded(position);
         const auto first = static_cast<std::uint32_t>(firstImage);
         const auto count = static_cast<std::uint32_t>(imageCount);
-        if (clone) {
-            image = std::make_unique<ClonedEntityImage>(gallery, plane, place.x, place.y, first,
-                                                        count);
-        } else {
-            image = std::make_unique<EntityImage>(gallery, count, plane, place.x, place.y, first);
-        }
+        image = std::make_unique<EntityImage>(gallery, count, plane, place.x, place.y, first);
         InitImageTables();
         TakeImageSize();
     } catch (const BasicException& error) {
@@ -79,13 +72,17 @@ bool SimpleAgent::SetPose(std::int32_t pose, std::int32_t) {
     return true;
 }
 
-std::int32_t SimpleAgent::GetPose(std::int32_t) const { return image ? image->GetPose() : 0; }
+std::int32_t SimpleAgent::GetPose(std::int32_t) const {
+    return image ? image->GetPose() : 0;
+}
 
 bool SimpleAgent::SetBase(std::int32_t base, std::int32_t) {
     return image && image->SetBase(static_cast<std::uint32_t>(base));
 }
 
-std::int32_t SimpleAgent::GetBase(std::int32_t) const { return image ? image->GetBase() : -1; }
+std::int32_t SimpleAgent::GetBase(std::int32_t) const {
+    return image ? image->GetBase() : -1;
+}
 
 std::int32_t SimpleAgent::GetAbsoluteBase(std::int32_t) const {
     return image ? static_cast<std::int32_t>(image->GetAbsoluteBase()) : -1;
@@ -117,7 +114,9 @@ void SimpleAgent::ResetLines() {
     if (image) image->RemoveLines();
 }
 
-std::int32_t SimpleAgent::GetPlane(std::int32_t) const { return image ? image->GetPlane() : 0; }
+std::int32_t SimpleAgent::GetPlane(std::int32_t) const {
+    return image ? image->GetPlane() : 0;
+}
 
 void SimpleAgent::SetPlane(std::int32_t plane, std::int32_t) {
     ownPlane = plane;
@@ -131,54 +130,72 @@ void SimpleAgent::ApplyPlane(std::int32_t plane) {
     }
 }
 
-// ---- Images of its own --------------------------------------------------------------------------
+// ---- Effects ------------------------------------------------------------------------------------
 
-// Replaces the picture by another one of the same gallery that looks and stands like it.
-void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement) {
-    const bool shown = image->IsInMainCamera();
-    replacement->TakeLooks(*image);
-    image = std::move(replacement);
-    if (shown) {
-        image->ShowInMainCamera(true);
-    } else {
-        image->HideFromMainCamera();
-    }
-    SetImageScreenLayer(screenLayer);
-    SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+void SimpleAgent::SetShader(const std::string& name, const ShaderParams* params, std::int32_t) {
+    if (!image) return;
+    image->SetShader(name, name.empty() ? nullptr : params);
+    if (name.empty()) image->SetShaderExtent({-1, -1, -1, -1});
 }
 
-bool SimpleAgent::CloneImage(bool onlyCurrentFrame) {
-    if (!image) return false;
-    const Point place = Rounded(position);
-    auto copy = std::make_unique<ClonedEntityImage>(image->GetGalleryFile(), image->GetPlane(),
-                                                    place.x, place.y, image->GetAbsoluteBase(),
-                                                    onlyCurrentFrame ? 1 : 0);
-    const bool wasTinted = !imageIsClone && image->IsTinted();
-    const auto tint = image->GetTint();
-    ReplaceImage(std::move(copy));
-    imageIsClone = true;
-    if (wasTinted) {
-        TintManager table;
-        table.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
-                             static_cast<std::uint8_t>(tint[4]));
-        TintClone(table);
-    }
+void SimpleAgent::GetShader(std::string& name, ShaderParams* params, std::int32_t) const {
+    if (!image) return;
+    name = image->GetShaderName();
+    if (params) *params = image->GetSprite().GetShader().params.value_or(ShaderParams{});
+}
+
+void SimpleAgent::SetShaderBleed(const ShaderMargins& margins, std::int32_t) {
+    if (!image) return;
+    const auto keep = [](int margin) { return std::max(margin, -1); };
+    image->SetShaderExtent(
+        {keep(margins.left), keep(margins.top), keep(margins.right), keep(margins.bottom)});
+}
+
+std::int32_t SimpleAgent::GetShaderBleed(std::int32_t) const {
+    if (!image) return 0;
+    const ShaderMargins& margins = image->GetSprite().GetShader().margins;
+    return std::max({0, margins.left, margins.top, margins.right, margins.bottom});
+}
+
+bool SimpleAgent::HasShader() const {
+    return image && !image->GetShaderName().empty();
+}
+
+void SimpleAgent::ReapplyShader() {
+    if (HasShader()) image->ApplyShader();
+}
+
+// ---- Saving -------------------------------------------------------------------------------------
+
+template <class Record>
+void SimpleAgent::Describe(Record& r) {
+    r.Int(ownPlane);
+    if (appState.dialect == 2 && r.Version() <= 41) DescribeOldTint(r);
+    r.Since(32).Int(imageIsClone);
+}
+
+void SimpleAgent::DescribeOldTint(SaveRecord& r) {
+    for (int i = 0; i < 6; ++i)
+        r.Int(-1);
+}
+
+void SimpleAgent::DescribeOldTint(LoadRecord& r) {
+    std::array<std::int32_t, 6> stored{};
+    for (std::int32_t& value : stored)
+        r.Int(value);
+}
+
+bool SimpleAgent::Write(VivarionsArchive& archive) {
+    if (!Agent::Write(archive)) return false;
+    SaveRecord record(archive);
+    Describe(record);
     return true;
 }
 
-void SimpleAgent::UncloneImage(std::int32_t) {
-    if (!image || !imageIsClone) return;
-    const std::int32_t pose = image->GetPose();
-    const Point place = Rounded(position);
-    ReplaceImage(std::make_unique<EntityImage>(image->GetGalleryFile(), image->GetImageCount(),
-                                               image->GetPlane(), place.x, place.y,
-                                               image->GetAbsoluteBase()));
-    image->SetPose(pose);
-    imageIsClone = false;
+bool SimpleAgent::Read(VivarionsArchive& archive) {
+    if (!Agent::Read(archive)) return false;
+    LoadRecord record(archive);
+    Describe(record);
+    return true;
 }
-
-// ---- Effects ------------------------------------------------------------------------------------
-
-void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurrentFrame) {
-    if (!image) return;
-}
+REGISTER_PERSISTENT_CLASS(SimpleAgent)
