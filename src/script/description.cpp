@@ -66,7 +66,8 @@ const VEXODescription& VEXODescription::Get() {
     return description;
 }
 
-VEXODescription::VEXODescription(std::int32_t dialect) : tables(FirstSubTable) {
+VEXODescription::VEXODescription(std::int32_t dialect)
+    : tables(FirstSubTable), words(1u << wordBits) {
     const Row* nameSpace = nullptr;
     for (const Row& row : rows) {
         OpSpec entry;
@@ -105,20 +106,22 @@ VEXODescription::VEXODescription(std::int32_t dialect) : tables(FirstSubTable) {
     }
     AdjustToDialect(dialect);
 
-    for (const std::vector<OpSpec>& table : tables) {
-        std::vector<Name>& list = names.emplace_back();
-        for (const OpSpec& entry : table) {
-            if (entry.name.size() == 4) list.push_back({Letters(entry.name), entry.id});
-        }
-        std::sort(list.begin(), list.end(), [](const Name& a, const Name& b) {
-            return a.letters != b.letters ? a.letters < b.letters : a.id < b.id;
-        });
+    gotoId = Find(CommandTable, "GOTO")->id;
+    stopId = Find(CommandTable, "STOP")->id;
+    for (const OpSpec& entry : tables[CommandTable]) {
+        if (entry.name == "ELST NEXT") elstNextId = entry.id;
     }
 }
 
 void VEXODescription::Register(std::int32_t table, OpSpec entry) {
     entry.id = static_cast<std::int32_t>(tables[table].size());
     entry.table = table;
+    if (table < FirstSubTable && entry.name.size() == 4) {
+        Word& word = words[Slot(Letters(entry.name))];
+        word.letters = Letters(entry.name);
+        // Of two entries with one name, the first is found.
+        if (word.ids[table] < 0) word.ids[table] = static_cast<std::int16_t>(entry.id);
+    }
     tables[table].push_back(std::move(entry));
 }
 
@@ -154,15 +157,28 @@ void VEXODescription::AdjustToDialect(std::int32_t dialect) {
     }
 }
 
+std::size_t VEXODescription::Slot(std::uint32_t letters) const {
+    std::size_t slot = letters * 0x9e3779b1u >> (32 - wordBits);
+    while (words[slot].letters != 0 && words[slot].letters != letters) {
+        slot = (slot + 1) % words.size();
+    }
+    return slot;
+}
+
+const VEXODescription::Word& VEXODescription::FindWord(std::string_view name) const {
+    static constexpr Word none;
+    return name.size() == 4 ? words[Slot(Letters(name))] : none;
+}
+
 const OpSpec* VEXODescription::Find(std::int32_t table, std::string_view name) const {
-    if (name.size() != 4) return nullptr;
-    std::uint32_t letters = Letters(name);
-    const std::vector<Name>& list = names[table];
-    auto found =
-        std::lower_bound(list.begin(), list.end(), letters,
-                         [](const Name& entry, std::uint32_t key) { return entry.letters < key; });
-    if (found == list.end() || found->letters != letters) return nullptr;
-    return &tables[table][found->id];
+    if (table < FirstSubTable) {
+        const std::int32_t id = FindWord(name).ids[table];
+        return id < 0 ? nullptr : &tables[table][id];
+    }
+    for (const OpSpec& entry : tables[table]) {
+        if (name.size() == 4 && Letters(entry.name) == Letters(name)) return &entry;
+    }
+    return nullptr;
 }
 
 const std::array<const char*, 24>& VEXODescription::GetCategoryNames() {

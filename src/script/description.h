@@ -25,17 +25,27 @@ public:
     // The entry with that name in any mix of capitals; null when there is none.
     const OpSpec* Find(std::int32_t table, std::string_view name) const;
 
+    // Where a word stands in each of the six tables; -1 where it doesn't.
+    struct Word {
+        std::uint32_t letters = 0;
+        std::array<std::int16_t, FirstSubTable> ids = {-1, -1, -1, -1, -1, -1};
+    };
+    const Word& FindWord(std::string_view name) const;
+
+    // Commands that the compiler writes without a word for them in the source.
+    std::int32_t gotoId = 0;
+    std::int32_t stopId = 0;
+    std::int32_t elstNextId = 0;
+
     static const std::array<const char*, 24>& GetCategoryNames();
 
 private:
     void Register(std::int32_t table, OpSpec entry);
+    std::size_t Slot(std::uint32_t letters) const;
     void AdjustToDialect(std::int32_t dialect);
 
     std::vector<std::vector<OpSpec>> tables;
-    // For each table, name and position of its entries, sorted by name.
-    struct Name {
-        std::uint32_t letters;
-        std::int32_t id;
-    };
-    std::vector<std::vector<Name>> names;
+    // All words by their letters, in an open hash table that is never more than half full.
+    static constexpr int wordBits = 11;
+    std::vector<Word> words;
 };
