@@ -1,5 +1,6 @@
 #include "foundation/directory_manager.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <vector>
@@ -115,9 +116,8 @@ std::string ChooseUserDataRoot() {
 
 // World folders are named like the last folder of a kind, so each path needs one between two
 // separators: "Sounds/" becomes "./Sounds/".
-std::string WithLastFolder(std::string path) {
-    const std::size_t separator = path.find_last_of("/\\", path.size() - 2);
-    return path.size() >= 2 && separator != std::string::npos ? path : "./" + path;
+std::string WithLastFolder(const std::string& path) {
+    return path.find('/') < path.size() - 1 || path == "/" ? path : "./" + path;
 }
 
 constexpr const char* readContext = "DirectoryManager::ReadFromConfigurationFiles";
@@ -137,6 +137,7 @@ bool ReadKind(Directories& directories, std::int32_t index) {
             CreateFolder(path);
         } else {
             path = Configurator::GetMachineString(key);
+            std::replace(path.begin(), path.end(), '\\', '/');
             if (path.empty()) {
                 if (set > 0) return true;
                 if (index == DirectoryKind::Main) {
@@ -229,7 +230,7 @@ bool DirectoryManager::GetWorldDirectoryFor(std::int32_t kind, std::string& path
                                             const std::string& worldName) {
     path = GetDirectory(kind, TheDirectories().mainAuxiliary, false);
     if (path.size() < 2) return false;
-    const std::size_t separator = path.find_last_of("/\\", path.size() - 2);
+    const std::size_t separator = path.find_last_of('/', path.size() - 2);
     if (separator == std::string::npos) return false;
     const std::string folder = path.substr(separator + 1, path.size() - separator - 2);
     return GetWorldDirectory(folder, path, create, worldName);

@@ -1,0 +1,117 @@
+#include "app/config_start.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/registry.h"
+#include "support/game_folder.h"
+
+namespace {
+
+class ConfigStartTest : public testing::Test {
+protected:
+    ConfigStartTest() : scope(folder.Path()), stateBefore(appState) {
+        const char* value = getenv("XDG_CONFIG_HOME");
+        if (value) settingsBefore = value;
+        std::filesystem::create_directories(folder.Path("settings"));
+        std::filesystem::create_directories(folder.Path("game"));
+        setenv("XDG_CONFIG_HOME", folder.Path("settings").c_str(), 1);
+        ChangeWorkingFolder("game");
+        appState.gameName.clear();
+    }
+    ~ConfigStartTest() override {
+        if (settingsBefore.empty())
+            unsetenv("XDG_CONFIG_HOME");
+        else
+            setenv("XDG_CONFIG_HOME", settingsBefore.c_str(), 1);
+        Configurator::Machine().Clear();
+        Configurator::User().Clear();
+        appState = stateBefore;
+    }
+    bool Start() {
+        Configurator::Machine().Clear();
+        Configurator::User().Clear();
+        return InitInstance();
+    }
+
+    const TemporaryFolder folder;
+    WorkingFolderScope scope;
+    const AppState stateBefore;
+    std::string settingsBefore;
+};
+
+TEST_F(ConfigStartTest, RecognisesAGameByItsBootstrapFolder) {
+    const struct {
+        const char* marker;
+        const char* game;
+        int dialect;
+        const char* worlds;
+        const char* resources;
+    } cases[] = {{"010 Quayholm/x", "Quayholm", 0, "My Worlds", "My Agents"},
+                 {"001 World/x", "Orvanel", 0, "My Worlds", "My Agents"},
+                 {"glimmermap.2er", "Glimmerkin", 2, "My Worlds", "Resource Files"},
+                 {"001 Main/x", "Brindlewick", 1, "Worlds", "Resource Files"},
+                 {"other", "", 0, "", ""}};
+    for (const auto& c : cases) {
+        std::filesystem::remove_all(folder.Path("game"));
+        for (const char* name : {"Worlds/x", "My Worlds/x", "Resource Files/x", "My Agents/x"}) {
+            folder.Write(std::string("game/") + name, "");
+        }
+        folder.Write(std::string("game/Bootstrap/") + c.marker, "");
+        ChangeWorkingFolder(folder.Path("game"));
+        appState.gameName.clear();
+        ASSERT_TRUE(Start());
+        EXPECT_EQ(appState.gameName, c.game);
+        EXPECT_EQ(appState.dialect, c.dialect) << c.game;
+        EXPECT_EQ(Configurator::GetMachineString("Worlds Directory"), c.worlds) << c.game;
+        EXPECT_EQ(Configurator::GetMachineString("Resource Files Directory"), c.resources);
+        EXPECT_EQ(Configurator::User().GetString("LockResolution"), c.dialect == 2 ? "1" : "");
+    }
+}
+
+TEST_F(ConfigStartTest, TellsOtherGamesAndIsFoundByName) {
+    folder.Write("game/machine.cfg", "\"Game Name\" Fenmarrow\n\"Main Directory\" .\nDialect 2\n");
+    folder.Write("game/user.cfg", "LockResolution 0\n");
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(appState.dialect, 2);
+    EXPECT_EQ(Configurator::User().GetString("LockResolution"), "0");
+    const std::string game = WorkingFolder();
+
+    // Started elsewhere with its name, the game is found; its friend borrows its folders.
+    ChangeWorkingFolder(folder.Path());
+    appState.gameName = "Fenmarrow";
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(WorkingFolder(), game);
+    folder.Write("friend/machine.cfg", "\"Win32 Auxiliary Game Name 1\" Fenmarrow\n");
+    Registry registry;
+    registry.SetApplication("Fenmarrow");
+    registry.StoreString("Sounds Directory", "/sounds/");
+    registry.SetApplication("other");
+    appState.gameName.clear();
+    ChangeWorkingFolder(folder.Path("friend"));
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(Configurator::GetMachineString("Auxiliary 1 Sounds Directory"), "/sounds/");
+    EXPECT_EQ(appState.gameName, "");
+}
+
+TEST_F(ConfigStartTest, ImportsOldSettingsOnTheFirstRun) {
+    {
+        Registry registry;
+        registry.SetApplication("Orvanel");
+        registry.StoreString("FullScreen", "7");
+        registry.StoreString("Language", "de");
+        registry.StoreString("Sounds Directory", "Snd");
+    }
+    appState.gameName = "Orvanel";
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(appState.gameName, "Orvanel");
+    EXPECT_EQ(folder.Read("game/user.cfg"), "FullScreen 1\nLanguage de\n");
+    EXPECT_EQ(folder.Read("game/machine.cfg"), "\"Game Name\" Orvanel\n\"Sounds Directory\" Snd\n");
+}
+
+TEST_F(ConfigStartTest, RefusesAFileThatItDoesNotUnderstand) {
+    folder.Write("game/machine.cfg", "\"Game Name\" Orvanel\n");
+    folder.Write("game/user.cfg", "three bare words\n");
+    EXPECT_FALSE(Start());
+}
+
+}  // namespace

@@ -1,0 +1,140 @@
+#include "foundation/file_path.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "foundation/archive.h"
+#include "support/game_folder.h"
+
+namespace {
+
+constexpr const char* twoGames =
+    "\"Main Directory\" .\n\"Auxiliary 1 Sounds Directory\" Aux1\\\n"
+    "\"Auxiliary 2 Sounds Directory\" Aux2\n\"Auxiliary 1 Images Directory\" Missing\n"
+    "\"Auxiliary 2 Images Directory\" Aux1\n";
+
+TEST(DirectoryManager, FillsItsTables) {
+    TemporaryFolder outside;
+    GameFolder game;
+    using DM = DirectoryManager;
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Main, 0, false), "./");
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Sounds, 0, true), "./Sounds/");
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Users, 0, false), "./");
+    EXPECT_TRUE(game.Has("My Worlds") && game.Has("Shaders"));
+    EXPECT_EQ(DM::GetDirectory(16, 0, false), "");
+    EXPECT_EQ(DM::GetDirectory(-1, 0, false), "");
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Sounds, 1, false), "");
+
+    game.Write("Aux1/x", "");
+    game.Write("aux2/x", "");
+    game.Write("machine.cfg", twoGames);
+    Configurator::Machine().Read("machine.cfg");
+    ASSERT_TRUE(DM::ReadFromConfigurationFiles());
+    EXPECT_EQ(DM::GetSetCount(DirectoryKind::Sounds), 3);
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Sounds, 2, false), "./Aux2/");
+    EXPECT_EQ(DM::GetSetCount(DirectoryKind::Images), 1);  // a missing folder ends the list
+
+    Configurator::Machine().Set("Sounds Directory", "Nowhere");
+    EXPECT_FALSE(DM::ReadFromConfigurationFiles());
+}
+
+TEST(DirectoryManager, KeepsThePlayersDataApart) {
+    const TemporaryFolder home;
+    std::filesystem::create_directory(home.Path("Documents"));
+    const std::string before = getenv("HOME") ? getenv("HOME") : "";
+    setenv("HOME", home.Path().c_str(), 1);
+    {
+        const GameFolder game("\"Main Directory\" .\n\"Game Name\" Quayholm\n",
+                              "SplitDirectory 1\n");
+        const std::string root = home.Path("Documents/Vivarions/Quayholm/");
+        using DM = DirectoryManager;
+        EXPECT_EQ(DM::GetUserDataRoot(), root);
+        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Images, 0, false), "./Images/");
+        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Images, 0, true), root + "Images/");
+        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
+        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Bootstrap, 0, true), "./Bootstrap/");
+        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Users, 0, true), root + "Users/");
+    }
+    setenv("HOME", before.c_str(), 1);
+}
+
+TEST(DirectoryManager, FindsAWorldsOwnFolders) {
+    const GameFolder game;
+    using DM = DirectoryManager;
+    std::string path;
+    EXPECT_FALSE(DM::GetWorldDirectoryFor(DirectoryKind::Sounds, path, true));
+    EXPECT_EQ(path, "./My Worlds/Sounds/");
+    EXPECT_FALSE(DM::GetWorldDirectoryFor(DirectoryKind::Sounds, path, false, "Vale"));
+    EXPECT_TRUE(DM::GetWorldDirectoryFor(DirectoryKind::Sounds, path, true, "Vale"));
+    EXPECT_EQ(path, "./My Worlds/Vale/Sounds/");
+    EXPECT_TRUE(game.Has("My Worlds/Vale/Sounds"));
+    DM::SetCurrentWorld("Vale");
+    EXPECT_TRUE(DM::GetWorldDirectoryFor(DirectoryKind::Sounds, path, false));
+}
+
+TEST(FilePath, LooksInEachPlaceInOrder) {
+    GameFolder game;
+    game.Write("Aux1/one.wav", "");
+    game.Write("Aux1/both.wav", "");
+    game.Write("Aux2/Two.wav", "");
+    game.Write("Sounds/both.wav", "");
+    game.Write("machine.cfg", twoGames);
+    Configurator::Machine().Read("machine.cfg");
+    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    const char* sounds[][2] = {{"both.wav", "./Sounds/both.wav"},
+                               {"one.wav", "./Aux1/one.wav"},
+                               {"two.WAV", "./Aux2/two.WAV"},
+                               {"new.wav", "./Sounds/new.wav"}};
+    for (const auto& [name, location] : sounds) {
+        EXPECT_EQ(FilePath(name, DirectoryKind::Sounds).GetLocation(), location);
+    }
+    EXPECT_TRUE(FilePath("two.WAV", DirectoryKind::Sounds).Exists());
+
+    game.Write("Images/a.c16", "");
+    game.Write("Images/b.s32", "");
+    const char* images[][2] = {{"a.s16", "./Images/a.c16"}, {"b.s16", "./Images/b.s32"}};
+    for (const auto& [name, location] : images) {
+        EXPECT_EQ(FilePath(name, DirectoryKind::Images).GetLocation(), location);
+    }
+}
+
+// Names come from scripts and from agents that other people made.
+TEST(FilePath, NamesNothingOutsideItsFolder) {
+    const GameFolder game;
+    game.Write("secret.txt", "");
+    for (const char* name :
+         {"..\\secret.txt", "../secret.txt", "x/../../secret.txt", "/etc/passwd"}) {
+        const FilePath path(name, DirectoryKind::Journal);
+        EXPECT_FALSE(path.Exists()) << name;
+        EXPECT_EQ(path.GetLocation(), "") << name;
+    }
+    game.Write("Journal/sub/a", "");
+    EXPECT_TRUE(FilePath("Sub\\A", DirectoryKind::Journal).Exists());
+}
+
+TEST(FilePath, ComparesAndComesBackFromAnArchive) {
+    const GameFolder game;
+    game.Write("Images/here.s16", "");
+    const FilePath here("here.s16", DirectoryKind::Images);
+    const FilePath forced("gone.s16", DirectoryKind::Images, true);
+    EXPECT_TRUE(here == FilePath("HERE.s16", DirectoryKind::Images));
+    EXPECT_FALSE(here == FilePath("here.s16", DirectoryKind::Sounds));
+    EXPECT_FALSE(forced == FilePath("gone.s16", DirectoryKind::Images));
+    std::stringstream stream;
+    {
+        VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
+        forced.Write(archive);
+        FilePath("/etc/passwd", -1).Write(archive);
+        archive.Finish();
+    }
+    VivarionsArchive archive(stream);
+    archive.SetExportMode(VivarionsArchive::ExportMode::CutOut);
+    FilePath read;
+    read.Read(archive);
+    EXPECT_TRUE(read == FilePath("gone.s16", DirectoryKind::Images));
+    read.Read(archive);
+    EXPECT_FALSE(read.Exists());
+}
+
+}  // namespace

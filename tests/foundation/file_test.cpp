@@ -1,0 +1,72 @@
+#include "foundation/file.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/mapped_file.h"
+#include "support/temporary_folder.h"
+
+namespace {
+
+std::string ErrorOf(const std::function<void()>& action) {
+    try {
+        action();
+        return "";
+    } catch (const NumberedException& error) {
+        return error.what();
+    }
+}
+
+TEST(File, ReadsAndWritesAtItsPosition) {
+    const TemporaryFolder folder;
+    folder.Write("Data.bin", "0123456789");
+    File file;
+    EXPECT_EQ(file.Open(folder.Path("data.BIN"), File::Access::ReadAndWrite), 10u);
+    char buffer[20] = {};
+    EXPECT_EQ(file.Read(buffer, 4), 4u);
+    EXPECT_EQ(file.Write("ab", 2), 2u);
+    EXPECT_TRUE(file.Seek(2));
+    EXPECT_EQ(file.Read(buffer, 20), 8u);
+    EXPECT_EQ(std::string(buffer), "23ab6789");
+    EXPECT_EQ(file.GetPosition(), 10u);
+    EXPECT_EQ(file.Create(folder.Path("new")), 0u);  // closes the first
+    EXPECT_EQ(folder.Read("Data.bin"), "0123ab6789");
+    EXPECT_TRUE(folder.Has("new"));
+}
+
+TEST(File, TellsWhyItCantBeOpened) {
+    const TemporaryFolder folder;
+    folder.Write("empty", "");
+    File file;
+    EXPECT_EQ(ErrorOf([&] { file.Open(folder.Path("missing")); }),
+              "File::Open\n\nThe file \"" + folder.Path("missing") +
+                  "\" can't be opened: No such file or directory");
+    EXPECT_EQ(ErrorOf([&] { file.Open(folder.Path("empty")); }),
+              "File::Open\n\nThe file \"" + folder.Path("empty") + "\" is empty");
+    EXPECT_NE(ErrorOf([&] { file.Create(folder.Path("no/folder")); }), "");
+    EXPECT_NE(ErrorOf([&] { file.Open(folder.Path()); }), "");
+    EXPECT_EQ(file.Create(folder.Path("empty")), 0u);
+}
+
+TEST(MemoryMappedFile, MarksWhatDoesNotFit) {
+    const TemporaryFolder folder;
+    MemoryMappedFile file;
+    EXPECT_NE(ErrorOf([&] { file.Open(folder.Path("a"), File::Access::ReadAndWrite); }), "");
+    file.Open(folder.Path("a"), File::Access::ReadAndWrite, 10);
+    EXPECT_TRUE(file.Write("12345678", 8));
+    EXPECT_EQ(file.Read<std::uint32_t>(), 0u);
+    EXPECT_TRUE(file.IsOverrun());
+    EXPECT_EQ(file.GetCursor(), 12u);
+    file.Seek(11);
+    EXPECT_EQ(file.GetCursor(), 12u);
+    EXPECT_FALSE(file.Write("x", 1));
+    EXPECT_FALSE(file.Write("x", UINT32_MAX));  // the cursor must not come round to the beginning
+    EXPECT_FALSE(file.Write("x", 1));
+    file.Close();
+    EXPECT_FALSE(file.IsOverrun());
+    EXPECT_EQ(folder.Read("a"), std::string("12345678\0\0", 10));
+    file.Open(folder.Path("a"), File::Access::Read);
+    EXPECT_EQ(file.GetSize(), 10u);
+    EXPECT_EQ(file.Read<char>(), '1');
+}
+
+}  // namespace
