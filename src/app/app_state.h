@@ -66,6 +66,7 @@ struct AppState {
 
     // Scrolling, at the window's edges only in full screen unless the player wants it always
     bool windowedEdgeScrolling = false;
+    bool typing = false;  // a text part wants the letters, so they don't scroll
     std::array<uint8_t, 4> scrollKeys = {37, 39, 38, 40};  // left, right, up, down
     int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
     std::array<uint8_t, 7> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};

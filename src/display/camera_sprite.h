@@ -7,18 +7,20 @@
 class Camera;
 class RenderTarget;
 
-// What a camera draws: its view of the draw list and its backgrounds. For a remote camera it is
+// What a camera draws: its view of the draw list, and its backgrounds. For a remote camera it is
 // also the picture of that view inside the world, drawn through an off-screen target.
 class CameraSprite : public DrawableObject {
+    Background backgrounds[2];
+
 public:
-    CameraSprite(Camera& camera, bool remote);
+    CameraSprite(const Camera& camera, bool remote);
     ~CameraSprite() override;
 
     void Draw() override;
-    void SetScreenPosition(Point position) override;
 
-    // Makes a new target for a view of the current size. False when there can be none.
-    bool ResizeTarget(float displayScaleX, float displayScaleY);
+    // Makes a target for the view as it is now; it is shown as large as the bounds. False when
+    // there can be none.
+    bool ResizeTarget();
     RenderTarget* GetTarget() const { return target; }
 
     Background& CurrentBackground() { return *view.background; }
@@ -28,17 +30,9 @@ public:
     }
     void SwapBackgrounds() { view.background = &PreviousBackground(); }
 
-private:
-    Background backgrounds[2];
-
-public:
     DrawableObjectHandler view;
 
 private:
-    Camera& camera;
+    const Camera& camera;
     RenderTarget* target = nullptr;
-    // Where the picture goes on the screen, and its pixels for each pixel of the view.
-    Rect displayRect;
-    float scaleX = 0;
-    float scaleY = 0;
 };

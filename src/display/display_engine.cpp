@@ -1,11 +1,76 @@
 #include "display/display_engine.h"
 
+#include <cmath>
+#include <cstdlib>
+#include <sstream>
+#include <utility>
+
+#include "app/app_state.h"
+#include "display/line_pixels.h"
+#include "display/sdl/sdl_display_engine.h"
+#include "foundation/configurator.h"
+#include "images/bitmap.h"
+#include "images/image_conversion.h"
+#include "images/pixel.h"
+
 namespace {
 
 // Never deleted at the end of the process: bitmaps may still give their textures back.
 DisplayEngine* current = nullptr;
 
+DrawOptions Flipped(bool horizontally, bool vertically) {
+    DrawOptions options;
+    options.FlipHorizontal = horizontally;
+    options.FlipVertical = vertically;
+    return options;
+}
+
+DrawOptions Transparent(int transparency) {
+    DrawOptions options;
+    options.UseTransparency = true;
+    options.Transparency = transparency;
+    return options;
+}
+
+uint32_t Expand(uint16_t pixel) {
+    return pixel == 0 ? 0 : PackRGBA(Unpack565(pixel));
+}
+
+// The pixels of a bitmap, whichever kind they are.
+struct Canvas {
+    explicit Canvas(Bitmap& bitmap)
+        : wide(bitmap.Is32Bit() ? bitmap.GetDecodedPixels() : nullptr),
+          narrow(bitmap.Is32Bit() ? nullptr : bitmap.GetOwnPixels()) {}
+
+    explicit operator bool() const { return wide || narrow; }
+    void Set(size_t place, uint32_t widePixel, uint16_t narrowPixel) const {
+        if (wide) {
+            wide[place] = widePixel;
+        } else {
+            narrow[place] = narrowPixel;
+        }
+    }
+
+    uint32_t* wide;
+    uint16_t* narrow;
+};
+
+void MarkAsDrawn(Bitmap& bitmap) {
+    bitmap.noFilter = true;
+    bitmap.Changed();
+}
+
 }  // namespace
+
+DisplayEngine::DisplayEngine() {
+    const char* stats = std::getenv("K7Q_RENDER_STATS");
+    renderStats = stats && *stats && *stats != '0';
+}
+
+DisplayEngine& DisplayEngine::Instance() {
+    if (!current) current = new SDLDisplayEngine;
+    return *current;
+}
 
 DisplayEngine* DisplayEngine::Existing() {
     return current;
@@ -14,4 +79,102 @@ DisplayEngine* DisplayEngine::Existing() {
 void DisplayEngine::Replace(std::unique_ptr<DisplayEngine> engine) {
     delete current;
     current = engine.release();
+}
+
+float DisplayEngine::SaveInterfaceScale(float wanted) {
+    const float scale = SetInterfaceScale(wanted);
+    std::ostringstream text;
+    text << scale;
+    Configurator::User().Set("InterfaceScale", text.str());
+    appState.refreshView = true;
+    return scale;
+}
+
+bool DisplayEngine::SafeImageConvert(const std::string& path, const std::string& temporaryPath,
+                                     int pixelFormat) {
+    const bool isGPU = std::string_view(GetBackendName()) == "GPU";
+    return ConvertImageFile(path, temporaryPath, pixelFormat,
+                            isGPU ? "DisplayEngine" : "SDLDisplayEngine");
+}
+
+void DisplayEngine::DrawImage(Point position, Bitmap& bitmap) {
+    DrawImageWithOptions(position, bitmap, {});
+}
+
+void DisplayEngine::DrawImageTransparent(Point position, Bitmap& bitmap, int transparency) {
+    DrawImageWithOptions(position, bitmap, Transparent(transparency));
+}
+
+void DisplayEngine::DrawImageFlippedH(Point position, Bitmap& bitmap) {
+    DrawImageWithOptions(position, bitmap, Flipped(true, false));
+}
+
+void DisplayEngine::DrawImageFlippedV(Point position, Bitmap& bitmap) {
+    DrawImageWithOptions(position, bitmap, Flipped(false, true));
+}
+
+void DisplayEngine::DrawImageFlippedHV(Point position, Bitmap& bitmap) {
+    DrawImageWithOptions(position, bitmap, Flipped(true, true));
+}
+
+void DisplayEngine::DrawCompressedImage(Point position, CompressedBitmap& bitmap) {
+    DrawCompressedImageWithOptions(position, bitmap, {});
+}
+
+void DisplayEngine::DrawCompressedImageTransparent(Point position, CompressedBitmap& bitmap,
+                                                   int transparency) {
+    DrawCompressedImageWithOptions(position, bitmap, Transparent(transparency));
+}
+
+void DisplayEngine::DrawCompressedImageFlippedH(Point position, CompressedBitmap& bitmap) {
+    DrawCompressedImageWithOptions(position, bitmap, Flipped(true, false));
+}
+
+void DisplayEngine::DrawCompressedImageFlippedV(Point position, CompressedBitmap& bitmap) {
+    DrawCompressedImageWithOptions(position, bitmap, Flipped(false, true));
+}
+
+void DisplayEngine::DrawCompressedImageFlippedHV(Point position, CompressedBitmap& bitmap) {
+    DrawCompressedImageWithOptions(position, bitmap, Flipped(true, true));
+}
+
+void DisplayEngine::BlitBitmap(Bitmap& destination, Point position, Bitmap& source,
+                               uint16_t transparentColour, uint16_t opaqueColour) {
+    if (position.x < 0 || position.y < 0 || source.width > destination.width ||
+        source.height > destination.height || position.x > destination.width - source.width ||
+        position.y > destination.height - source.height) {
+        return;
+    }
+    const Canvas target(destination);
+    const uint32_t* wide = source.Is32Bit() ? source.GetDecodedPixels() : nullptr;
+    const uint16_t* narrow = source.Is32Bit() ? nullptr : source.GetPixels();
+    if (!target || (!wide && !narrow)) return;
+
+    const bool silhouette = transparentColour != 0 || opaqueColour != 0;
+    size_t from = 0;
+    for (int y = 0; y < source.height; ++y) {
+        size_t to = static_cast<size_t>(position.y + y) * static_cast<size_t>(destination.width) +
+                    static_cast<size_t>(position.x);
+        for (int x = 0; x < source.width; ++x, ++from, ++to) {
+            uint16_t pixel = wide ? RGBATo565(wide[from]) : narrow[from];
+            if (silhouette) pixel = pixel == 0 ? transparentColour : opaqueColour;
+            target.Set(to, wide && !silhouette ? wide[from] : Expand(pixel), pixel);
+        }
+    }
+    MarkAsDrawn(destination);
+}
+
+void DisplayEngine::DrawLineToBitmap(Bitmap& bitmap, int x1, int y1, int x2, int y2, uint8_t red,
+                                     uint8_t green, uint8_t blue) {
+    Point from = {x1, y1}, to = {x2, y2};
+    if (!Rect{0, 0, bitmap.width, bitmap.height}.ClipLine(from, to)) return;
+    const Canvas canvas(bitmap);
+    if (!canvas) return;
+    const Colour colour = LineColour(red, green, blue);
+    ForEachLinePixel(from, to, [&](Point p) {
+        canvas.Set(
+            static_cast<size_t>(p.y) * static_cast<size_t>(bitmap.width) + static_cast<size_t>(p.x),
+            PackRGBA(colour), PackRGB565(colour.red, colour.green, colour.blue));
+    });
+    MarkAsDrawn(bitmap);
 }

@@ -267,8 +267,8 @@ public:
     // --- Sprite files ---
 
     // Brings the file's pixels into the format, if they aren't. The temporary file is this call's.
-    virtual bool SafeImageConvert(const std::string& path, const std::string& temporaryPath,
-                                  int pixelFormat) = 0;
+    bool SafeImageConvert(const std::string& path, const std::string& temporaryPath,
+                          int pixelFormat);
 
     // --- Shaders of game content. An engine without them draws unshaded ---
 

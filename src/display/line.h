@@ -13,6 +13,8 @@ struct LineStyle {
     uint8_t dashOn = 0;
     uint8_t dashOff = 0;
     uint32_t phase = 0;
+
+    bool operator==(const LineStyle&) const = default;
 };
 
 // A line between two points of the world, seen by the main camera only.

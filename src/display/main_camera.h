@@ -14,6 +14,8 @@ class RemoteCamera;
 class MainCamera : public Camera {
 public:
     static MainCamera& Instance();
+    // The camera or null. For those that only take themselves away from it.
+    static MainCamera* Existing();
     static void Destroy();
 
     MainCamera();
@@ -21,23 +23,26 @@ public:
 
     // --- Rendering ---
 
-    // Once for each frame. False when nothing had changed.
+    // Once for each frame. False when nothing had changed. With update, the player's scrolling and
+    // smooth pans go on.
     bool Render(float elapsedMs, bool update, bool force);
-    void Tick() override;
-    // Plays one of the transitions 1 to 6 on the way.
+    void Tick() override { Render(0, true, true); }
+    // Goes to a metaroom by one of the transitions 1 to 6, or at once.
     void MoveToMetaRoomWithTransition(const std::string& background, const Rect& metaRoom, int x,
                                       int y, int transition, bool centre);
+    // Plays it from the picture that the engine has captured to the view as it is now.
+    void DoTransition(int transition);
 
     // --- From the window to the world ---
 
     // From view pixels to world pixels.
     Point ScreenToWorld(Point point) const;
     Vector2 ScreenToWorldX(Vector2 point) const;
-    bool IsOnScreen(Point position, Point size) const;
-    // The view in pixels of the interface.
+    bool IsOnScreen(Point corner, Point size) const;
+    // The view in pixels of the interface, as it is now.
     Point GetViewSize() const;
-    // The same as of the last change: what the interface is laid out for.
-    Point GetInterfaceViewSize() const { return interfaceViewSize; }
+    // Reads it, and asks for the scripts to be told when it is another one.
+    void UpdateInterfaceSize();
 
     // --- Zoom: the world point under the anchor stays there. -1 is the centre ---
 
@@ -47,7 +52,7 @@ public:
     // --- Agents that move with the view ---
 
     void AddFloatingAgent(const AgentHandle& agent);
-    void RemoveFloatingAgent(const AgentHandle& agent);
+    void RemoveFloatingAgent(const HandledAgent* agent);
 
     const char* GetClassName() const override { return "MainCamera"; }
     bool Write(VivarionsArchive& archive) override;
@@ -58,16 +63,27 @@ public:
     // Neither renders nor zooms: before the window stands and from shutdown on.
     bool disabled = true;
     bool fullScreen = false;
-    // The middle button drags the view; the anchor is where the mouse was, in view pixels.
-    bool dragging = false;
-    Point dragAnchor;
+    // A progress screen stands in front of the view.
+    bool progressShown = false;
     // Edge or keyboard scrolling moved the view since the last tick.
     bool nudgedThisTick = false;
     // Vehicles draw their cabins.
     bool showDebugMap = false;
     std::unique_ptr<MapImage> mapImage;
-    // The pointer agent's picture. Its owner clears it.
-    EntityImage* pointerImage = nullptr;
     // In the order in which they were made; their makers own them.
     std::vector<RemoteCamera*> remoteCameras;
+
+private:
+    void PrepareView(bool doNotFinish) override;
+    void Scroll(float elapsedMs);
+    bool UpdateEdgeScroll(float elapsedMs);
+    Point FindScrollDirection() const;
+
+    Point interfaceViewSize;
+    std::vector<AgentHandle> floatingAgents;
+    int lastResetCount = 0;
+
+    // Of scrolling by edges and keys: what the last frames left over.
+    Vector2 nudgeFraction;
+    float nudgeTime = 0;
 };

@@ -5,11 +5,11 @@
 
 #include "display/line.h"
 
-// Shows the doors of the room map as coloured lines over the world: closed ones red, open ones
-// green, those in between yellow, the seams of wrapping metarooms cyan.
+// Shows the room map as coloured lines over the world: walls cyan, closed doors red, open ones
+// green, those in between yellow.
 class MapImage {
 public:
-    // Once for each tick. The lines are made again only when the doors or the view have changed.
+    // Once for each tick. The lines are made again only when the map or the view has changed.
     void Update();
 
     bool shown = false;
@@ -20,9 +20,7 @@ private:
         int y1 = 0;
         int x2 = 0;
         int y2 = 0;
-        uint8_t red = 0;
-        uint8_t green = 0;
-        uint8_t blue = 0;
+        LineStyle style;
 
         bool operator==(const Segment&) const = default;
     };

@@ -20,5 +20,7 @@ struct Rect {
     int32_t Width() const { return right - left; }
     int32_t Height() const { return bottom - top; }
     bool IsEmpty() const { return left >= right || top >= bottom; }
+    // Cuts a line to the pixels of it that lie inside. False when there are none.
+    bool ClipLine(Point& from, Point& to) const;
     bool operator==(const Rect&) const = default;
 };

@@ -13,17 +13,17 @@ public:
     RemoteCamera(const Rect& view, const Rect& display, const std::string& background, int plane);
     // For the archive.
     RemoteCamera();
+    // Takes it off the main camera's list.
     ~RemoteCamera() override;
 
     // The size of its picture in the world.
     Point GetDisplaySize() const { return displaySize; }
 
     int GetMetaRoomID() const override;
-    bool IsRemote() const override { return true; }
     void ZoomView(int pixels, int x, int y) override;
     void TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, TrackStyle style,
                     int transition) override;
-    bool FollowAgentToMetaRoom() override;
+    void FollowAgentToMetaRoom() override;
     void Tick() override;
     // Renders the view into its picture at once.
     void Refresh() override;
@@ -33,8 +33,10 @@ public:
     bool Read(VivarionsArchive& archive) override;
 
 private:
-    void UpdateDisplayScale();
+    template <class Record>
+    void DescribePicture(Record& record);
+    void GoToMetaRoom(const MetaRoom& room, Point corner);
+    [[noreturn]] static void ThrowNoTarget(int where);
 
     Point displaySize;
-    Vector2 displayScale;
 };

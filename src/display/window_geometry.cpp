@@ -13,12 +13,15 @@ namespace {
 
 constexpr int smallestSide = 64;
 
-constexpr std::array geometryKeys = {
-    "WindowGeometryX",            "WindowGeometryY",
-    "WindowGeometryWidth",        "WindowGeometryHeight",
-    "WindowGeometryDisplayName",  "WindowGeometryDisplayX",
-    "WindowGeometryDisplayY",     "WindowGeometryDisplayWidth",
-    "WindowGeometryDisplayHeight"};
+constexpr std::array geometryKeys = {"WindowGeometryX",
+                                     "WindowGeometryY",
+                                     "WindowGeometryWidth",
+                                     "WindowGeometryHeight",
+                                     "WindowGeometryDisplayName",
+                                     "WindowGeometryDisplayX",
+                                     "WindowGeometryDisplayY",
+                                     "WindowGeometryDisplayWidth",
+                                     "WindowGeometryDisplayHeight"};
 
 struct Display {
     SDL_DisplayID id;
@@ -170,17 +173,14 @@ bool ChooseWindowDisplay(const WindowGeometry& geometry, WindowPlacement& placem
             bestOverlap = overlap;
         }
     }
-    const Display& chosen = named     ? *named
-                            : exact   ? *exact
-                            : primary ? *primary
-                                      : displays.front();
+    const Display& chosen = named ? *named : exact ? *exact : primary ? *primary : displays.front();
     const Rect& bounds = chosen.bounds;
     placement.display = chosen.id;
     placement.bounds = bounds;
     placement.width = std::min(bounds.Width(), geometry.width);
     placement.height = std::min(bounds.Height(), geometry.height);
-    placement.centre = (!named && !exact) || geometry.width > bounds.Width() ||
-                       geometry.height > bounds.Height();
+    placement.centre =
+        (!named && !exact) || geometry.width > bounds.Width() || geometry.height > bounds.Height();
     int64_t x = bounds.left + (bounds.Width() - placement.width) / 2;
     int64_t y = bounds.top + (bounds.Height() - placement.height) / 2;
     if (!placement.centre) {

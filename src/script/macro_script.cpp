@@ -1,6 +1,10 @@
 #include "script/macro_script.h"
 
+#include <sstream>
+
+#include "foundation/error_message.h"
 #include "script/cells.h"
+#include "script/orderiser.h"
 #include "script/vexo_machine.h"
 
 template <class Record>
@@ -49,6 +53,33 @@ void MacroScript::Describe(Record& r) {
     r.List(code, [](auto& record, std::uint8_t& byte) { record.Byte(byte); });
     DebugInfo* info = debugInfo.get();
     r.Object(info);
-    if constexpr (Record::Reading()) debugInfo.reset(info);
+    if constexpr (Record::Reading()) {
+        debugInfo.reset(info);
+        CompileAgain();
+    }
 }
 PERSISTENT_RECORD(MacroScript)
+
+// Saved code is never run: the source makes the same code, or that of a newer compiler. The size
+// has to be the same, since the places that saved machines remember would mean something else.
+void MacroScript::CompileAgain() {
+    Orderiser compiler;
+    const ScriptHandle fresh = compiler.OrderFromVXS(debugInfo ? debugInfo->source : "");
+    if (fresh && fresh->code.size() == code.size()) {
+        code = std::move(fresh->code);
+        debugInfo = std::move(fresh->debugInfo);
+        shortCircuits = std::move(fresh->shortCircuits);
+        return;
+    }
+    std::ostringstream message;
+    classifier.WriteText(message, true);
+    classifier.WriteHelpText(message);
+    message << '\n';
+    if (fresh) {
+        message << "Compiled script size has changed\n";
+    } else {
+        message << compiler.GetErrorText() << '\n';
+        VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), debugInfo->source);
+    }
+    ErrorMessageHandler::Throw("script_error", 4, "MacroScript::Read", message.str());
+}

@@ -47,6 +47,8 @@ public:
     std::vector<std::pair<std::int32_t, std::int32_t>> shortCircuits;
 
 private:
+    void CompileAgain();
+
     friend class ScriptHandle;
     std::unique_ptr<ScriptCells> cells;
     std::int32_t holders = 0;

@@ -23,9 +23,25 @@ public:
         }
         return variable;
     }
-    // How many lists the variable lies in.
+    // The same for a variable that has to be a list.
+    VEXOVar::Sequence& GetList() const {
+        VEXOVar& list = Get();
+        if (list.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(120);
+        return list.GetList();
+    }
+    // An element of the list, for handlers of variables.
+    VEXOVar& GetElement(std::size_t index) const {
+        VEXOVar& element = GetList()[index];
+        machine.reference = {reference.root ? reference.root : &variable, reference.depth + 1,
+                             reference.named};
+        return element;
+    }
+
+    // How many lists the variable lies in, and how many levels of lists may be stored in it.
     int GetDepth() const { return reference.depth; }
-    bool IsNamed() const { return reference.named; }
+    int GetRoom() const { return VEXOVar::maxListDepth - reference.depth; }
+    // True when they are one variable, or one lies in the other.
+    bool Overlaps(const HeldVariable& other) const;
 
 private:
     VEXOMachine& machine;

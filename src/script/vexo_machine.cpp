@@ -137,7 +137,6 @@ void VEXOMachine::Run() {
             }
             ++next;
         }
-        reference = {};
         instruction->command(*this);
         if (quantaLeft > 0 && !inst) --quantaLeft;
         if (runState != RunState::Running) break;

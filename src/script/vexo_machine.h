@@ -148,7 +148,7 @@ public:
     // kind of place the returned reference names. Whoever runs other scripts while it evaluates
     // tells so, since they may free list elements and named variables.
     int GetVariableNumber() const { return variableIndex % 100; }
-    void MarkNamedVariable() { reference = {.depth = 0, .named = true}; }
+    void MarkNamedVariable() { reference = {.root = nullptr, .depth = 0, .named = true}; }
     void NoteScriptsRan() { ++scriptsRan; }
 
     // Text that the script writes and reads; either may be missing.
@@ -160,8 +160,10 @@ public:
 
 private:
     friend class HeldVariable;
-    // How the last fetched variable can be reached: as an element of so many lists, or by name.
+    // How the last fetched variable is reached: as an element in so many lists, the outermost of
+    // which is the root, or by name.
     struct Reference {
+        VEXOVar* root = nullptr;
         std::int32_t depth = 0;
         bool named = false;
     };

@@ -175,3 +175,24 @@ void VEXOMachine::FetchByteString(std::vector<std::uint8_t>& bytes) {
     const std::string& text = *(next++)->text;
     bytes.assign(text.begin(), text.end());
 }
+
+namespace {
+
+bool Contains(const VEXOVar& value, const VEXOVar* sought) {
+    if (value.GetKind() != VEXOVar::Kind::List) return false;
+    const VEXOVar::Sequence& list = value.GetList();
+    return std::any_of(list.begin(), list.end(), [sought](const VEXOVar& element) {
+        return &element == sought || Contains(element, sought);
+    });
+}
+
+}  // namespace
+
+bool HeldVariable::Overlaps(const HeldVariable& other) const {
+    if (&variable == &other.variable) return true;
+    const VEXOVar* root = reference.root ? reference.root : &variable;
+    const VEXOVar* otherRoot = other.reference.root ? other.reference.root : &other.variable;
+    // Only lists in the same outermost list can hold each other. The walk is long for long ones.
+    return root == otherRoot && (Contains(variable, &other.variable) ||
+                                 Contains(other.variable, &variable));
+}

@@ -66,6 +66,12 @@ bool IsFinite(std::initializer_list<Vector2> points) {
                        [](Vector2 p) { return std::isfinite(p.x) && std::isfinite(p.y); });
 }
 
+bool HasFiniteShape(const Room& room) {
+    return IsFinite({room.floorLeft, room.floorRight, room.floorVector, room.ceilingLeft,
+                     room.ceilingRight, room.ceilingVector, room.centre}) &&
+           IsFinite({{room.bounds.left, room.bounds.top}, {room.bounds.right, room.bounds.bottom}});
+}
+
 // The table and the list of ids name the same things.
 template <class Thing>
 bool Agree(const std::vector<Thing*>& table, const std::vector<int>& ids) {
@@ -144,7 +150,13 @@ bool Map::Record::IsSound() const {
             return false;
         const bool first = isRoom(door->firstRoom);
         const bool second = isRoom(door->secondRoom);
-        if (door->kind == Door::door ? !(first && second) : first == second) return false;
+        if (door->kind == Door::door) {
+            if (!first || !second || (door->firstRoom == door->secondRoom && !door->IsSeam())) {
+                return false;
+            }
+        } else if (door->kind != Door::wall || first == second || door->IsSeam()) {
+            return false;
+        }
     }
     std::vector<bool> placed(rooms.size());
     for (const MetaRoom* metaRoom : metaRooms) {
@@ -157,22 +169,17 @@ bool Map::Record::IsSound() const {
             placed[id] = true;
         }
     }
-    return std::all_of(rooms.begin(), rooms.end(), [&](const Room* room) {
-        return !room || (placed[room->id] &&
-                         IsFinite({room->floorLeft,
-                                   room->floorRight,
-                                   room->floorVector,
-                                   room->ceilingLeft,
-                                   room->ceilingRight,
-                                   room->ceilingVector,
-                                   room->centre,
-                                   {room->bounds.left, room->bounds.top},
-                                   {room->bounds.right, room->bounds.bottom}}) &&
-                         std::all_of(room->doors.begin(), room->doors.end(), [&](const Door* door) {
-                             return known.contains(door) &&
-                                    (door->firstRoom == room->id || door->secondRoom == room->id);
-                         }));
-    });
+    for (const Room* room : rooms) {
+        if (!room) continue;
+        if (!placed[room->id] || !HasFiniteShape(*room)) return false;
+        for (const Door* door : room->doors) {
+            if (!known.contains(door) ||
+                (door->firstRoom != room->id && door->secondRoom != room->id))
+                return false;
+            if (door->IsSeam() && !metaRooms[room->metaRoomID]->wraps) return false;
+        }
+    }
+    return true;
 }
 
 bool Map::Write(VivarionsArchive& archive) {

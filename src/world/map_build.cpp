@@ -26,11 +26,9 @@ Box Hull(const Room& room) {
             std::max(room.bounds.left, room.bounds.right), *bottom};
 }
 
-// Whether p lies on the segment, or up to a pixel above or below it.
+// Whether p lies on the segment, or up to a pixel above or below its line.
 bool LiesOn(Vector2 p, Vector2 a, Vector2 b) {
-    if (a.x == b.x) {
-        return p.x == a.x && p.y >= std::min(a.y, b.y) - 1 && p.y <= std::max(a.y, b.y) + 1;
-    }
+    if (a.x == b.x) return p.x == a.x && p.y >= std::min(a.y, b.y) && p.y <= std::max(a.y, b.y);
     return p.x >= std::min(a.x, b.x) && p.x <= std::max(a.x, b.x) &&
            std::abs((p.x - a.x) * (b.y - a.y) / (b.x - a.x) + a.y - p.y) <= 1;
 }
@@ -41,25 +39,22 @@ struct Piece {
     bool shared;
 };
 
-// How an old wall from s to e divides where a new one from a to b runs along it; nothing when they
-// don't meet.
+// How an old wall from s to e divides where a new side from a to b runs along it, in order.
 std::vector<Piece> DivideWall(Vector2 s, Vector2 e, Vector2 a, Vector2 b) {
-    std::vector<Piece> pieces;
     const bool startsAtA = s == a;
     const bool holdsA = !startsAtA && LiesOn(a, s, e);
-    if (!startsAtA && !holdsA && !LiesOn(s, a, b)) return pieces;
-    const Vector2 sharedStart = holdsA ? a : s;
+    if (!startsAtA && !holdsA && !LiesOn(s, a, b)) return {};
+    const Vector2 start = holdsA ? a : s;
+    const bool holdsB = e != b && LiesOn(b, s, e);
+    if (e != b && !holdsB && !LiesOn(e, a, b)) return {};
+    const Vector2 end = holdsB ? b : e;
+    // Rooms that touch at a corner share nothing.
+    if (s.x == e.x ? end.y <= start.y : end.x <= start.x) return {};
+
+    std::vector<Piece> pieces;
     if (holdsA) pieces.push_back({s, a, false});
-    if (e == b) {
-        pieces.push_back({sharedStart, e, true});
-    } else if (LiesOn(b, s, e)) {
-        pieces.push_back({sharedStart, b, true});
-        pieces.push_back({b, e, false});
-    } else if (LiesOn(e, a, b)) {
-        pieces.push_back({sharedStart, e, true});
-    } else {
-        pieces.clear();
-    }
+    pieces.push_back({start, end, true});
+    if (holdsB) pieces.push_back({b, e, false});
     return pieces;
 }
 
@@ -87,12 +82,14 @@ Door& Map::AddWall(Door::Orientation orientation, int firstRoom, int secondRoom,
     return wall;
 }
 
-// Makes doors where a side of a new room runs along walls of the metaroom's other rooms, and walls
-// of the rest of it.
+// Makes doors where a side of a new room runs along facing walls of other rooms, and walls of the
+// rest of it.
 void Map::DeriveDoors(Room& room, Side side, Vector2 a, Vector2 b, const std::vector<Room*>& near) {
     const bool upright = side == Side::leftWall || side == Side::rightWall;
     const auto orientation = upright ? Door::vertical : Door::horizontal;
     const bool isSecond = side == Side::leftWall || side == Side::ceiling;
+    const auto owner = isSecond ? &Door::secondRoom : &Door::firstRoom;
+    const auto other = isSecond ? &Door::firstRoom : &Door::secondRoom;
     struct Lists {
         std::vector<int> Room::*ofRoom;
         std::vector<int> Room::*ofNeighbour;
@@ -108,54 +105,55 @@ void Map::DeriveDoors(Room& room, Side side, Vector2 a, Vector2 b, const std::ve
     for (Room* neighbour : near) {
         const std::vector<Door*> oldDoors = neighbour->doors;
         for (Door* wall : oldDoors) {
-            if (!wall->IsWall() || wall->end == a || wall->start == b) continue;
+            if (!wall->IsWall() || wall->orientation != orientation ||
+                wall->*other != neighbour->id) {
+                continue;
+            }
             Door* segment = wall;  // the first piece stays the old wall, the others are new
             for (const Piece& piece : DivideWall(wall->start, wall->end, a, b)) {
                 if (!segment) {
                     segment = &AddDoor(orientation);
+                    segment->kind = Door::wall;
+                    segment->*other = neighbour->id;
                     neighbour->doors.push_back(segment);
                 }
-                segment->orientation = orientation;
                 segment->SetEnds(piece.start, piece.end);
-                segment->firstRoom = isSecond ? neighbour->id : -1;
-                segment->secondRoom = isSecond ? -1 : neighbour->id;
-                segment->kind = piece.shared ? Door::door : Door::wall;
-                segment->permeability = piece.shared ? 100 : 0;
                 if (piece.shared) {
-                    (isSecond ? segment->secondRoom : segment->firstRoom) = room.id;
+                    segment->kind = Door::door;
+                    segment->permeability = 100;
+                    segment->*owner = room.id;
                     room.doors.push_back(segment);
                     room.neighbours.push_back(neighbour->id);
                     (room.*neighbourLists.ofRoom).push_back(neighbour->id);
                     neighbour->neighbours.push_back(room.id);
                     (neighbour->*neighbourLists.ofNeighbour).push_back(room.id);
-                    shared.insert(std::find_if(shared.begin(), shared.end(),
-                                               [&](const Piece& other) {
-                                                   return along(other.start) > along(piece.start);
-                                               }),
-                                  piece);
+                    shared.push_back(piece);
                 }
                 segment = nullptr;
             }
         }
     }
 
-    const int first = isSecond ? -1 : room.id;
-    const int second = isSecond ? room.id : -1;
+    std::stable_sort(shared.begin(), shared.end(), [&](const Piece& x, const Piece& y) {
+        return along(x.start) < along(y.start);
+    });
+    const auto addWall = [&](Vector2 start, Vector2 end) {
+        AddWall(orientation, isSecond ? -1 : room.id, isSecond ? room.id : -1, start, end);
+    };
     if (shared.empty()) {
-        AddWall(orientation, first, second, a, b);
+        if (a != b) addWall(a, b);
         return;
     }
-    if (along(shared.front().start) > along(a)) {
-        AddWall(orientation, first, second, a, shared.front().start);
+    Vector2 covered = a;
+    const auto closeUpTo = [&](Vector2 end) {
+        if (along(end) > along(covered)) addWall(covered, end);
+    };
+    for (const Piece& piece : shared) {
+        closeUpTo(piece.start);
+        // Where old rooms overlap, so do their pieces.
+        if (along(piece.end) > along(covered)) covered = piece.end;
     }
-    for (std::size_t i = 1; i < shared.size(); ++i) {
-        if (along(shared[i - 1].end) != along(shared[i].start)) {
-            AddWall(orientation, first, second, shared[i - 1].end, shared[i].start);
-        }
-    }
-    if (along(b) > along(shared.back().end)) {
-        AddWall(orientation, first, second, shared.back().end, b);
-    }
+    closeUpTo(b);
 }
 
 int Map::AddRoom(int metaRoomID, int xLeft, int xRight, int yLeftCeiling, int yRightCeiling,

@@ -150,6 +150,13 @@ void Map::ComputeDiffusionWeights(Room& room) {
         room.lowestDoorPermeability = std::min(room.lowestDoorPermeability, door->permeability);
         const float flow = weight(*door, door->permeability);
         if (!door->IsSeam() || door->firstRoom != door->secondRoom) room.totalFlowWeight += flow;
+        if (!door->IsSeam()) continue;
+        // The room beyond a seam lists the other door of the pair.
+        for (Door* twin : rooms[door->OtherRoom(room.id)].doors) {
+            if (twin->seamID != door->seamID) continue;
+            twin->firstWeight = door->firstWeight;
+            twin->secondWeight = door->secondWeight;
+        }
     }
     for (Link* link : room.links)
         room.totalFlowWeight += weight(*link, link->strength);

@@ -17,10 +17,12 @@ float HeightAt(const Door& segment, float x) {
     return segment.start.y + (x - segment.start.x) * (segment.direction.y / segment.direction.x);
 }
 
-// The piece of a floor or ceiling above or below x.
+// The piece of a floor or ceiling above or below x. Upright ones only bridge a gap of a pixel.
 const Door* FindSegmentAt(const std::vector<Door*>& segments, float x) {
     for (const Door* segment : segments) {
-        if (x >= segment->start.x && x <= segment->end.x) return segment;
+        if (x >= segment->start.x && x <= segment->end.x && segment->direction.x != 0) {
+            return segment;
+        }
     }
     return nullptr;
 }

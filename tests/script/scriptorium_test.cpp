@@ -72,6 +72,21 @@ TEST(Scriptorium, SavesItsScripts) {
     EXPECT_EQ(1u, copy.ClassifiersForEvent(10).size());
 }
 
+// Machines remember places in the code: code of another size must not take their script's place.
+TEST(Scriptorium, RefusesSavedCodeThatDoesNotFit) {
+    for (const char* source : {"wait 5 slow", "no command"}) {
+        ScriptHandle script = Make(Classifier(2, 1, 5, 9), "wait 5");
+        script->debugInfo->source = source;
+        std::stringstream file;
+        {
+            VivarionsArchive archive(file, VivarionsArchive::currentVersion);
+            script->Write(archive);
+        }
+        VivarionsArchive archive(file);
+        EXPECT_THROW(MacroScript().Read(archive), BasicException) << source;
+    }
+}
+
 // ---- Script files
 
 std::string Install(Scriptorium& scripts, const std::string& file,

@@ -1,0 +1,106 @@
+#include <cstdio>
+#include <cstring>
+#include <iostream>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "app/request_block.h"
+
+namespace {
+
+constexpr char help[] =
+    "vexo: lets a running game run scripts\n"
+    "\n"
+    "  vexo SCRIPT             runs the script and prints what it writes\n"
+    "  vexo                    the same with the script on standard input\n"
+    "  vexo scrp F G S E       installs the script on standard input for event E of the agents\n"
+    "                          of family F, genus G and species S\n"
+    "  -g NAME                 (first) picks the game by its name, where several run\n"
+    "\n"
+    "An error goes to standard error, with exit code 1.\n";
+
+struct Failure {
+    std::string text;
+};
+
+std::string ReadStandardInput() {
+    return {std::istreambuf_iterator<char>(std::cin), {}};
+}
+
+std::string RequestFrom(const std::vector<std::string>& words) {
+    if (words.empty()) return "execute\n" + ReadStandardInput();
+    if (words[0] == "scrp") {
+        if (words.size() != 5) throw Failure{"vexo scrp needs four numbers; see vexo --help"};
+        std::string request = words[0];
+        for (std::size_t i = 1; i < words.size(); ++i)
+            request += " " + words[i];
+        return request + "\n" + ReadStandardInput();
+    }
+    std::string request = "execute\n";
+    for (const std::string& word : words)
+        request += word + " ";
+    return request;
+}
+
+std::string OnlyRunningGame() {
+    const std::vector<std::string> games = SharedMemory::FindOwned("_mem");
+    if (games.size() == 1) return games[0];
+    if (games.empty()) throw Failure{"No game is running."};
+    std::string text = "Several games are running. Pick one with -g:";
+    for (const std::string& game : games)
+        text += "\n  " + game;
+    throw Failure{text};
+}
+
+// The answer and its result code.
+int Ask(const std::string& game, const std::string& request, std::string& answer) {
+    RequestBlock block;
+    if (!block.Open(game)) throw Failure{"The game \"" + game + "\" is not running."};
+    if (request.size() >= RequestBlock::textSize) throw Failure{"The script is too long."};
+
+    // Whoever has the mutex has this lock too, unless it was killed or is another kind of tool.
+    block.memory.LockAmongUsers();
+    constexpr int patience = 5000;
+    block.mutex.Take(patience);
+    // An answer that nobody waited for may be left.
+    block.result.Take(0);
+    std::memcpy(block.GetText(), request.c_str(), request.size() + 1);
+    block.request.Send();
+    while (!block.result.Take(200)) {
+        if (!block.memory.OwnerLives()) throw Failure{"The game has ended."};
+    }
+    const RequestBlock::Header& header = block.GetHeader();
+    if (header.length > 0 && std::uint32_t(header.length) <= RequestBlock::textSize)
+        answer.assign(block.GetText(), header.length - 1);
+    const int result = header.result;
+    block.mutex.Send();
+    return result;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    std::vector<std::string> words(arguments + 1, arguments + count);
+    if (!words.empty() && (words[0] == "--help" || words[0] == "-h")) {
+        std::fputs(help, stdout);
+        return 0;
+    }
+    try {
+        std::string game;
+        if (!words.empty() && words[0] == "-g") {
+            if (words.size() < 2) throw Failure{"-g needs the name of a game"};
+            game = words[1];
+            words.erase(words.begin(), words.begin() + 2);
+        } else {
+            game = OnlyRunningGame();
+        }
+        std::string answer;
+        const int result = Ask(game, RequestFrom(words), answer);
+        std::fwrite(answer.data(), 1, answer.size(), result == 0 ? stdout : stderr);
+        return result == 0 ? 0 : 1;
+    } catch (const Failure& failure) {
+        std::fprintf(stderr, "%s\n", failure.text.c_str());
+        return 1;
+    }
+}

@@ -1,0 +1,50 @@
+#include "display/camera_sprite.h"
+
+#include <algorithm>
+
+#include "display/camera.h"
+#include "display/display_engine.h"
+
+CameraSprite::CameraSprite(const Camera& camera, bool remote)
+    : view(*this, backgrounds[0]), camera(camera) {
+    isCameraSprite = true;
+    view.remote = remote;
+    bounds = {0, 0, 4, 4};
+}
+
+CameraSprite::~CameraSprite() {
+    DisplayEngine* engine = DisplayEngine::Existing();
+    if (target && engine) engine->DestroyRenderTarget(target);
+}
+
+bool CameraSprite::ResizeTarget() {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    if (target) engine.DestroyRenderTarget(target);
+    target = engine.CreateRenderTarget(view.viewRect.Width(), view.viewRect.Height());
+    return target != nullptr;
+}
+
+void CameraSprite::Draw() {
+    if (!target || bounds.IsEmpty()) return;
+    DisplayEngine& engine = DisplayEngine::Instance();
+    camera.ApplyCameraShader();
+    engine.RenderView(CurrentBackground(), view, true, target);
+
+    Rect shown = {screenPosition.x, screenPosition.y, screenPosition.x + bounds.Width(),
+                  screenPosition.y + bounds.Height()};
+    Rect source = {0, 0, target->width, target->height};
+    if (ScreenLayer() == 0) {
+        const Rect whole = shown;
+        const Rect screen = engine.GetViewRect();
+        shown = {std::max(shown.left, screen.left), std::max(shown.top, screen.top),
+                 std::min(shown.right, screen.right), std::min(shown.bottom, screen.bottom)};
+        const auto toView = [](int distance, int viewLength, int shownLength) {
+            return static_cast<int>(static_cast<int64_t>(distance) * viewLength / shownLength);
+        };
+        source = {target->width - toView(whole.right - shown.left, target->width, whole.Width()),
+                  target->height - toView(whole.bottom - shown.top, target->height, whole.Height()),
+                  toView(shown.right - whole.left, target->width, whole.Width()),
+                  toView(shown.bottom - whole.top, target->height, whole.Height())};
+    }
+    engine.DrawRenderTarget(shown, target, source, TargetBlend::None);
+}

@@ -1,0 +1,321 @@
+#include "display/main_camera.h"
+
+#include <SDL3/SDL_video.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "agents/agent.h"
+#include "app/app_state.h"
+#include "display/camera_sprite.h"
+#include "display/display_engine.h"
+#include "display/map_image.h"
+#include "display/remote_camera.h"
+#include "foundation/numbers.h"
+#include "images/entity_image.h"
+#include "platform/virtual_keys.h"
+#include "world/map.h"
+
+namespace {
+
+MainCamera* current = nullptr;
+
+}  // namespace
+
+MainCamera& MainCamera::Instance() {
+    if (!current) current = new MainCamera;
+    return *current;
+}
+
+MainCamera* MainCamera::Existing() {
+    return current;
+}
+
+void MainCamera::Destroy() {
+    delete std::exchange(current, nullptr);
+}
+
+MainCamera::MainCamera() {
+    constexpr int screenMode = 6;
+    DisplayEngine::Instance().SetScreenMode(screenMode);
+}
+
+MainCamera::~MainCamera() = default;
+
+// --- Rendering ---
+
+bool MainCamera::Render(float elapsedMs, bool update, bool force) {
+    if (disabled) return false;
+    DisplayEngine& engine = DisplayEngine::Instance();
+    if (update) {
+        const Rect view = GetViewRect();
+        const float zoom = engine.GetZoom();
+        if (!metaRoomChangePending) Scroll(elapsedMs);
+        force = force || GetViewRect() != view || engine.GetZoom() != zoom;
+    }
+    const int resetCount = engine.GetResetCount();
+    if (resetCount != lastResetCount || engine.NeedsRedrawEveryFrame()) needsRedraw = true;
+    if (!force && !needsRedraw) return false;
+    // Without a window to draw into, the next frame tries again.
+    needsRedraw = !engine.CanRender();
+    if (!needsRedraw) UpdateView(progressShown);
+    lastResetCount = resetCount;
+    return true;
+}
+
+void MainCamera::Scroll(float elapsedMs) {
+    if (UpdatePan(elapsedMs)) {
+        // The player waits until the view is there.
+    } else if (dragging) {
+        const Point mouse = {appState.mouseX, appState.mouseY};
+        MoveBy(dragAnchor.x - mouse.x, dragAnchor.y - mouse.y);
+        dragAnchor = mouse;
+    } else if (UpdateEdgeScroll(elapsedMs)) {
+        nudgedThisTick = true;
+    }
+    int dx = 0, dy = 0;
+    if (trackStyle == TrackStyle::Hard && trackedAgent.IsValid() && !IsTrackedAgentInside(dx, dy)) {
+        MoveBy(-dx, -dy);
+    }
+}
+
+void MainCamera::PrepareView(bool /*doNotFinish*/) {
+    // Placing an agent runs no script, but it may take the agent off the list.
+    for (size_t i = 0; i < floatingAgents.size(); ++i) {
+        AgentHandle agent = floatingAgents[i];
+        if (agent.IsValid()) agent.GetAgentReference().UpdateFloatingPosition();
+    }
+    DrawableObjectHandler& view = sprite->view;
+    view.interfaceSize = interfaceViewSize == Point{} ? GetViewSize() : interfaceViewSize;
+    view.pointer.reset();
+    if (PointerAgentHandle.IsValid()) {
+        view.pointer = PointerAgentHandle.GetAgentReference().GetPosition();
+    }
+}
+
+// --- Scrolling by the player ---
+
+Point MainCamera::FindScrollDirection() const {
+    constexpr int byEdges = 1, byKeys = 2;
+    constexpr int border = 2;
+    Point direction;
+    SDL_Window* window = DisplayEngine::Instance().GetWindow();
+    const bool atEdges =
+        fullScreen || appState.windowedEdgeScrolling || (window && SDL_GetWindowMouseGrab(window));
+    if (atEdges && (appState.scrollMask & byEdges)) {
+        const Point pointer = pointerImage->GetPosition();
+        const Rect& view = GetViewRect();
+        const auto towards = [](int place, int from, int to) {
+            return place <= from + border ? -1 : place >= to - border ? 1 : 0;
+        };
+        direction = {towards(pointer.x, view.left, view.right),
+                     towards(pointer.y, view.top, view.bottom)};
+    }
+    constexpr int ctrl = 17, alt = 18;
+    if ((appState.scrollMask & byKeys) && !IsKeyDown(ctrl) && !IsKeyDown(alt)) {
+        const auto isHeld = [](int key) {
+            const bool isLetter = key >= 'A' && key <= 'Z';
+            return !(isLetter && appState.typing) && IsKeyDown(key);
+        };
+        const auto& [left, right, up, down] = appState.scrollKeys;
+        if (isHeld(left)) {
+            direction.x = -1;
+        } else if (isHeld(right)) {
+            direction.x = 1;
+        }
+        if (isHeld(up)) {
+            direction.y = -1;
+        } else if (isHeld(down)) {
+            direction.y = 1;
+        }
+    }
+    return direction;
+}
+
+// The velocity of the current step, in pixels a tick.
+int Camera::Nudge::Advance(int wanted, bool nextStep) {
+    const auto& up = appState.scrollSpeedsUp;
+    const auto& down = appState.scrollSpeedsDown;
+    if (wanted != 0) {
+        if (step == 0 || nextStep) ++step;
+        step = std::min(step, static_cast<int>(up.size()));
+        speed = up[static_cast<size_t>(step - 1)];
+        direction = wanted;
+    } else if (step > 0) {
+        step = std::min(step, static_cast<int>(down.size()));
+        speed = down[static_cast<size_t>(step - 1)];
+        if (nextStep) --step;
+    } else {
+        speed = 0;
+    }
+    return speed * direction;
+}
+
+bool MainCamera::UpdateEdgeScroll(float elapsedMs) {
+    if (!scrollingEnabled || !pointerImage) return false;
+    const Point wanted = FindScrollDirection();
+    const auto stepTime = static_cast<float>(std::max(appState.tickLength, 1));
+    nudgeTime += elapsedMs;
+    const bool nextStep = nudgeTime >= stepTime;
+    if (nextStep) nudgeTime -= stepTime;
+    if (nudgeTime >= stepTime) nudgeTime = 0;
+
+    constexpr int shift = 16;
+    const float factor = (IsKeyDown(shift) ? 2.0f : 1.0f) * elapsedMs / stepTime;
+    const Vector2 speed = {static_cast<float>(nudgeX.Advance(wanted.x, nextStep)),
+                           static_cast<float>(nudgeY.Advance(wanted.y, nextStep))};
+    if (speed == Vector2{}) {
+        nudgeTime = 0;
+        nudgeFraction = {};
+        return false;
+    }
+    nudgeFraction += speed * factor;
+    const int dx = TakeWhole(nudgeFraction.x), dy = TakeWhole(nudgeFraction.y);
+    MoveBy(dx, dy);
+    return true;
+}
+
+// --- From the window to the world ---
+
+Vector2 MainCamera::ScreenToWorldX(Vector2 point) const {
+    const Rect& view = GetViewRect();
+    point += Vector2{static_cast<float>(view.left), static_cast<float>(view.top)};
+    const MetaRoom* room = GetWrappingMetaRoom();
+    if (!room || !std::isfinite(point.x) || !std::isfinite(room->width) || room->width <= 0) {
+        return point;
+    }
+    double inside = std::fmod(static_cast<double>(point.x) - room->left, room->width);
+    if (inside < 0) inside += room->width;
+    if (inside >= room->width) inside = 0;
+    point.x = static_cast<float>(room->left + inside);
+    return point;
+}
+
+Point MainCamera::ScreenToWorld(Point point) const {
+    const Vector2 world =
+        ScreenToWorldX({static_cast<float>(point.x), static_cast<float>(point.y)});
+    return {RoundToInt32(world.x), RoundToInt32(world.y)};
+}
+
+bool MainCamera::IsOnScreen(Point corner, Point size) const {
+    return IsRectVisible({corner.x, corner.y, corner.x + size.x, corner.y + size.y});
+}
+
+Point MainCamera::GetViewSize() const {
+    const DisplayEngine& engine = DisplayEngine::Instance();
+    const float factor = engine.GetZoom() / engine.GetInterfaceScale();
+    const auto toInterface = [factor](int length) {
+        return static_cast<int>(static_cast<float>(length) * factor + 0.5f);
+    };
+    const Point size = GetScreenSize();
+    return {std::max(toInterface(size.x),
+                     std::min(engine.GetInterfaceMinimumWidth(), engine.GetInterfaceWidth())),
+            std::max(toInterface(size.y),
+                     std::min(engine.GetInterfaceMinimumHeight(), engine.GetInterfaceHeight()))};
+}
+
+void MainCamera::UpdateInterfaceSize() {
+    const Point size = GetViewSize();
+    if (size != interfaceViewSize && interfaceViewSize != Point{}) appState.refreshView = true;
+    interfaceViewSize = size;
+}
+
+// --- Zoom ---
+
+void MainCamera::ZoomTo(float zoom, int anchorX, int anchorY) {
+    if (disabled) return;
+    DisplayEngine& engine = DisplayEngine::Instance();
+    const float before = engine.GetZoom();
+    const Point anchor = {anchorX < 0 ? engine.GetViewWidth() / 2 : anchorX,
+                          anchorY < 0 ? engine.GetViewHeight() / 2 : anchorY};
+    const float after = engine.SetZoom(zoom);
+    if (after == before) return;
+
+    // The mouse stands still in the window, and so at another place of the view.
+    const float ratio = before / after;
+    const auto rescale = [ratio](int32_t& place) {
+        place = static_cast<int32_t>(static_cast<float>(place) * ratio);
+    };
+    rescale(appState.mouseX);
+    rescale(appState.mouseY);
+    std::for_each(appState.lastMouseX.begin(), appState.lastMouseX.end(), rescale);
+    std::for_each(appState.lastMouseY.begin(), appState.lastMouseY.end(), rescale);
+
+    const auto moved = [ratio](int place) {
+        return place - static_cast<int>(static_cast<float>(place) * ratio + 0.5f);
+    };
+    const Rect view = GetViewRect();
+    MoveTo({view.left + moved(anchor.x), view.top + moved(anchor.y)});
+    needsRedraw = true;
+
+    // What stays on the screen in the scale of the world keeps its place in the world.
+    for (AgentHandle& handle : floatingAgents) {
+        if (!handle.IsValid()) continue;
+        Agent& agent = handle.GetAgentReference();
+        if (!agent.floatsInWorldScale || agent.floatRelative.IsValid()) continue;
+        const Rect& newView = GetViewRect();
+        agent.floatOffset = agent.GetPosition() - Vector2{static_cast<float>(newView.left),
+                                                          static_cast<float>(newView.top)};
+    }
+    UpdateInterfaceSize();
+}
+
+void MainCamera::ZoomBy(float factor, int anchorX, int anchorY) {
+    if (factor > 0) ZoomTo(DisplayEngine::Instance().GetZoom() * factor, anchorX, anchorY);
+}
+
+// --- Metarooms ---
+
+void MainCamera::MoveToMetaRoomWithTransition(const std::string& background, const Rect& metaRoom,
+                                              int x, int y, int transition, bool centre) {
+    ChangeMetaRoom(background, metaRoom, x, y, centre);
+    UpdateInterfaceSize();
+    DoTransition(transition);
+}
+
+void MainCamera::DoTransition(int transition) {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    bool shown = false;
+    if (appState.screenTransitions && transition >= 1 && transition <= 6) {
+        UpdateView(true);
+        metaRoomChangePending = false;
+        switch (transition) {
+            case 1:
+                shown = engine.PlayCurtainTransitionH();
+                break;
+            case 2:
+                shown = engine.PlayGalleryTransition();
+                break;
+            case 3:
+                engine.PlayShrinkTransition(engine.GetLogicalWidth() / 2,
+                                            engine.GetLogicalHeight() / 2);
+                break;
+            case 4:
+                engine.PlayDissolveTransition();
+                break;
+            case 5:
+                shown = engine.PlayWipeTransition();
+                break;
+            case 6:
+                engine.PlayCurtainTransitionV();
+                break;
+        }
+    }
+    metaRoomChangePending = false;
+    if (!shown) UpdateView(progressShown);
+    engine.ReleaseTransitionFrame();
+}
+
+// --- Agents that move with the view ---
+
+void MainCamera::AddFloatingAgent(const AgentHandle& agent) {
+    floatingAgents.push_back(agent);
+}
+
+void MainCamera::RemoveFloatingAgent(const HandledAgent* agent) {
+    const auto found =
+        std::find_if(floatingAgents.begin(), floatingAgents.end(),
+                     [agent](const AgentHandle& held) { return held.GetIdentity() == agent; });
+    if (found != floatingAgents.end()) floatingAgents.erase(found);
+}

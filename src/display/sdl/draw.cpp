@@ -1,0 +1,250 @@
+#include <algorithm>
+#include <cmath>
+
+#include "display/line_pixels.h"
+#include "display/sdl/sdl_display_engine.h"
+#include "display/sprite_placement.h"
+#include "images/bitmap.h"
+
+// Where an image goes on the screen, and how it is turned there.
+struct SDLDisplayEngine::Placed {
+    SDL_FRect area;
+    Vector2 box;  // what it covers once it is rotated
+    double degrees;
+    SDL_FlipMode flip;
+};
+
+namespace {
+
+uint8_t AlphaFor(int transparency) {
+    return static_cast<uint8_t>((256 - std::clamp(transparency, 0, 256)) * 255 / 256);
+}
+
+SDL_FRect RectAt(float x, float y, float width, float height) {
+    return {x, y, width, height};
+}
+
+SDL_BlendMode AddedUp(SDL_BlendFactor sourceColour, SDL_BlendFactor targetColour,
+                      SDL_BlendFactor sourceAlpha, SDL_BlendFactor targetAlpha,
+                      SDL_BlendOperation operation) {
+    return SDL_ComposeCustomBlendMode(sourceColour, targetColour, operation, sourceAlpha,
+                                      targetAlpha, operation);
+}
+
+// Keeps the colour that is there and takes the alpha of what is drawn.
+SDL_BlendMode SilhouetteMode() {
+    return AddedUp(SDL_BLENDFACTOR_ZERO, SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE,
+                   SDL_BLENDFACTOR_ZERO, SDL_BLENDOPERATION_ADD);
+}
+
+SDL_BlendMode MaximumMode() {
+    return AddedUp(SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE,
+                   SDL_BLENDFACTOR_ONE, SDL_BLENDOPERATION_MAXIMUM);
+}
+
+}  // namespace
+
+void SDLDisplayEngine::DrawBitmap(Point position, Bitmap& bitmap) {
+    SDL_Texture* texture = GetTexture(bitmap);
+    if (!texture) return;
+    const SDL_FRect area =
+        RectAt(static_cast<float>(position.x), static_cast<float>(position.y),
+               static_cast<float>(bitmap.width), static_cast<float>(bitmap.height));
+    SDL_RenderTexture(renderer, texture, nullptr, &area);
+}
+
+void SDLDisplayEngine::DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
+                                                      const DrawOptions& options) {
+    DrawImageWithOptions(position, bitmap, options);
+}
+
+void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
+                                            const DrawOptions& options) {
+    SDL_Texture* texture = GetTexture(bitmap);
+    if (!texture) return;
+    const auto width = static_cast<float>(bitmap.width), height = static_cast<float>(bitmap.height);
+    const SpritePlacement placement(options, width, height);
+    const Vector2 corner = placement.ImageCorner(width, height);
+    int flip = SDL_FLIP_NONE;
+    if (options.FlipHorizontal) flip |= SDL_FLIP_HORIZONTAL;
+    if (options.FlipVertical) flip |= SDL_FLIP_VERTICAL;
+    const Placed at = {
+        RectAt(static_cast<float>(position.x) + corner.x, static_cast<float>(position.y) + corner.y,
+               placement.size.x, placement.size.y),
+        placement.box, static_cast<double>(placement.degrees), static_cast<SDL_FlipMode>(flip)};
+
+    if (options.UseShadow) {
+        SDL_SetTextureColorMod(texture, 0, 0, 0);
+        SDL_SetTextureAlphaMod(texture, AlphaFor(options.ShadowTransparency));
+        DrawPlaced(texture, at, static_cast<float>(-options.ShadowOffsetX),
+                   static_cast<float>(-options.ShadowOffsetY));
+        SDL_SetTextureColorMod(texture, 255, 255, 255);
+        SDL_SetTextureAlphaMod(texture, 255);
+        ++stats.effects;
+    }
+    if (options.UseGlow) DrawGlow(texture, bitmap, position, at, options);
+
+    const uint8_t alpha = options.UseTransparency ? AlphaFor(options.Transparency) : 255;
+    if (alpha == 0) return;
+    if (alpha < 255) SDL_SetTextureAlphaMod(texture, alpha);
+    DrawPlaced(texture, at);
+    if (highlight > 0) {
+        const float added = std::clamp(static_cast<float>(alpha) * highlight, 0.0f, 255.0f);
+        SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_ADD);
+        SDL_SetTextureAlphaMod(texture, static_cast<uint8_t>(added));
+        DrawPlaced(texture, at);
+        SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
+        ++stats.effects;
+    }
+    SDL_SetTextureAlphaMod(texture, 255);
+}
+
+void SDLDisplayEngine::DrawPlaced(SDL_Texture* texture, const Placed& at, float shiftX,
+                                  float shiftY) {
+    SDL_FRect area = at.area;
+    area.x += shiftX;
+    area.y += shiftY;
+    if (at.degrees == 0 && at.flip == SDL_FLIP_NONE) {
+        SDL_RenderTexture(renderer, texture, nullptr, &area);
+    } else {
+        SDL_RenderTextureRotated(renderer, texture, nullptr, &area, at.degrees, nullptr, at.flip);
+    }
+}
+
+// --- Outlines: the image's silhouette in their colour, drawn all around it ---
+
+void SDLDisplayEngine::DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Point position,
+                                const Placed& at, const DrawOptions& options) {
+    if (!MakeSilhouette(texture, bitmap, options)) return;
+    const int radius = std::clamp(options.GlowRadius, 1, 16);
+    // Copies that are drawn one for each pixel of the radius cost more than three pictures in
+    // between as soon as they cover half of the window.
+    const float copies = static_cast<float>(4 * radius * radius - 7);
+    const float covered = copies * std::max(7300.0f, at.box.x * at.box.y);
+    const float window =
+        static_cast<float>(GetLogicalWidth()) * static_cast<float>(GetLogicalHeight());
+    if (copies > 0 && covered > 0.45f * window && DrawWideGlow(position, at, radius)) return;
+    for (int dy = -radius; dy <= radius; ++dy) {
+        for (int dx = -radius; dx <= radius; ++dx) {
+            if (dx == 0 && dy == 0) continue;
+            DrawPlaced(glow.texture.get(), at, static_cast<float>(dx), static_cast<float>(dy));
+            ++stats.effects;
+        }
+    }
+}
+
+bool SDLDisplayEngine::MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap,
+                                      const DrawOptions& options) {
+    if (!Fit(glow, bitmap.width, bitmap.height)) return false;
+    SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
+    if (!SDL_SetRenderTarget(renderer, glow.texture.get())) return false;
+    if (SDL_SetTextureBlendMode(texture, SilhouetteMode())) {
+        SDL_SetRenderDrawColor(renderer, options.GlowRed, options.GlowGreen, options.GlowBlue,
+                               SDL_ALPHA_OPAQUE);
+        SDL_RenderClear(renderer);
+        SDL_RenderTexture(renderer, texture, nullptr, nullptr);
+    } else {
+        SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_NONE);
+        SDL_RenderTexture(renderer, texture, nullptr, nullptr);
+        SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_MOD);
+        SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
+        SDL_RenderFillRect(renderer, nullptr);
+        SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_ADD);
+        SDL_SetRenderDrawColor(renderer, options.GlowRed, options.GlowGreen, options.GlowBlue,
+                               SDL_ALPHA_OPAQUE);
+        SDL_RenderFillRect(renderer, nullptr);
+        SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
+    }
+    SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
+    SDL_SetRenderTarget(renderer, previous);
+    return true;
+}
+
+// Widens the silhouette first along the rows, then along the columns.
+bool SDLDisplayEngine::DrawWideGlow(Point position, const Placed& at, int radius) {
+    const int margin = radius + 2;
+    const float width = std::ceil(at.box.x) + static_cast<float>(2 * margin);
+    const float height = std::ceil(at.box.y) + static_cast<float>(2 * margin);
+    const auto largest = static_cast<float>(std::max(GetMaxTextureSize(), 4096));
+    if (width > largest || height > largest) return false;
+    for (SDLCanvas& canvas : blur) {
+        if (!Fit(canvas, static_cast<int>(width), static_cast<int>(height)) ||
+            !SDL_SetTextureBlendMode(canvas.texture.get(), MaximumMode())) {
+            for (SDLCanvas& gone : blur) {
+                gone = {};
+            }
+            return false;
+        }
+    }
+    SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
+    const auto paint = [&](SDLCanvas& canvas, auto draw) {
+        SDL_SetRenderTarget(renderer, canvas.texture.get());
+        SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_TRANSPARENT);
+        SDL_RenderClear(renderer);
+        draw();
+    };
+    SDL_SetTextureBlendMode(glow.texture.get(), SDL_BLENDMODE_NONE);
+    paint(blur[0], [&] {
+        DrawPlaced(glow.texture.get(), at, static_cast<float>(margin - position.x),
+                   static_cast<float>(margin - position.y));
+    });
+    SDL_SetTextureBlendMode(glow.texture.get(), SDL_BLENDMODE_BLEND);
+    for (int step = 0; step < 2; ++step) {
+        SDL_SetTextureScaleMode(blur[step].texture.get(), SDL_SCALEMODE_NEAREST);
+        paint(blur[step + 1], [&] {
+            for (int shift = -radius; shift <= radius; ++shift) {
+                const auto moved = static_cast<float>(shift);
+                const SDL_FRect to =
+                    step == 0 ? RectAt(moved, 0, width, height) : RectAt(0, moved, width, height);
+                SDL_RenderTexture(renderer, blur[step].texture.get(), nullptr, &to);
+            }
+        });
+    }
+    SDL_SetRenderTarget(renderer, previous);
+    SDL_SetTextureBlendMode(blur[2].texture.get(), SDL_BLENDMODE_BLEND);
+    const SDL_FRect to = RectAt(static_cast<float>(position.x - margin),
+                                static_cast<float>(position.y - margin), width, height);
+    SDL_RenderTexture(renderer, blur[2].texture.get(), nullptr, &to);
+    stats.effects += 4 * radius + 4;
+    return true;
+}
+
+// --- Lines ---
+
+void SDLDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green,
+                                uint8_t blue, uint8_t dashOn, uint8_t dashOff, uint32_t phase) {
+    Point from = {x1, y1}, to = {x2, y2};
+    if (!renderer || !GetViewRect().ClipLine(from, to)) return;
+    const uint32_t period = uint32_t{dashOn} + dashOff;
+    std::vector<SDL_FRect> coloured, black;
+    ForEachLinePixel(from, to, [&](Point p) {
+        const bool on = period == 0 || phase++ % period < dashOn;
+        (on ? coloured : black)
+            .push_back(RectAt(static_cast<float>(p.x), static_cast<float>(p.y), 1, 1));
+    });
+    const Colour colour = LineColour(red, green, blue);
+    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
+    SDL_SetRenderDrawColor(renderer, static_cast<uint8_t>(colour.red),
+                           static_cast<uint8_t>(colour.green), static_cast<uint8_t>(colour.blue),
+                           SDL_ALPHA_OPAQUE);
+    SDL_RenderFillRects(renderer, coloured.data(), static_cast<int>(coloured.size()));
+    SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
+    SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));
+}
+
+void SDLDisplayEngine::FillOutsideRect(int width, int height) {
+    if (!renderer) return;
+    const auto right = static_cast<float>(viewRect.right);
+    const auto bottom = static_cast<float>(viewRect.bottom);
+    const auto x = static_cast<float>(width), y = static_cast<float>(height);
+    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
+    SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
+    if (x < right) {
+        const SDL_FRect beside = RectAt(x, 0, right - x, bottom);
+        SDL_RenderFillRect(renderer, &beside);
+    }
+    if (y < bottom) {
+        const SDL_FRect below = RectAt(0, y, right, bottom - y);
+        SDL_RenderFillRect(renderer, &below);
+    }
+}

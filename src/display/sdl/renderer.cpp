@@ -1,0 +1,159 @@
+#include <SDL3/SDL.h>
+
+#include <string>
+#include <utility>
+
+#include "display/console.h"
+#include "display/sdl/sdl_display_engine.h"
+#include "images/bitmap.h"
+
+namespace {
+
+std::string GetName(SDL_Renderer* renderer) {
+    const char* name = SDL_GetRendererName(renderer);
+    return name ? name : "(unknown)";
+}
+
+SDL_Renderer* CreateRenderer(SDL_Window* window, bool hardware) {
+    return SDL_CreateRenderer(window, hardware ? nullptr : SDL_SOFTWARE_RENDERER);
+}
+
+}  // namespace
+
+SDLDisplayEngine::~SDLDisplayEngine() {
+    Shutdown();
+    ForgetBitmaps();
+}
+
+bool SDLDisplayEngine::OpenRenderer() {
+    if (!settings.hardware) PrintInfo("GPU rendering disabled; forcing software renderer");
+    renderer = CreateRenderer(window, settings.hardware);
+    if (!renderer) {
+        PrintError("SDL_CreateRenderer failed: ", SDL_GetError());
+        return false;
+    }
+    memory = GetName(renderer) == SDL_SOFTWARE_RENDERER ? VideoMemory{} : VideoMemory::Query();
+    SetZoomSurfaceCap(memory.capacity, memory.budget, memory.usage);
+    pixels.undither = settings.undither;
+    pixels.defringe = settings.defringe;
+    return true;
+}
+
+void SDLDisplayEngine::CloseRenderer() {
+    DropTextures();
+    currentView = nullptr;
+    transitionCaptured = false;
+    if (renderer) SDL_DestroyRenderer(std::exchange(renderer, nullptr));
+}
+
+bool SDLDisplayEngine::SwitchVSync(bool on) {
+    int interval = 0;
+    return SDL_SetRenderVSync(renderer, on ? 1 : SDL_RENDERER_VSYNC_DISABLED) &&
+           SDL_GetRenderVSync(renderer, &interval) && interval != 0;
+}
+
+int SDLDisplayEngine::GetMaxTextureSize() const {
+    if (!renderer) return 0;
+    return static_cast<int>(SDL_GetNumberProperty(SDL_GetRendererProperties(renderer),
+                                                  SDL_PROP_RENDERER_MAX_TEXTURE_SIZE_NUMBER, 0));
+}
+
+std::string SDLDisplayEngine::GetRendererDescription() const {
+    if (!renderer) return "";
+    const char* name = SDL_GetRendererName(renderer);
+    const bool software = !name || std::string(name) == SDL_SOFTWARE_RENDERER;
+    return GetName(renderer) + (software ? " [SOFTWARE]" : "");
+}
+
+void SDLDisplayEngine::ApplyLayout(bool letterbox) {
+    if (!renderer) return;
+    const auto mode =
+        letterbox ? SDL_LOGICAL_PRESENTATION_LETTERBOX : SDL_LOGICAL_PRESENTATION_STRETCH;
+    if (SDL_SetRenderLogicalPresentation(renderer, logicalSize.x, logicalSize.y, mode)) return;
+    PrintError("SDL_SetRenderLogicalPresentation failed: ", SDL_GetError());
+    int width = 0, height = 0;
+    SDL_RendererLogicalPresentation inForce{};
+    if (SDL_GetRenderLogicalPresentation(renderer, &width, &height, &inForce) && width > 0 &&
+        height > 0) {
+        logicalSize = {width, height};
+    }
+}
+
+void SDLDisplayEngine::WindowToRenderCoords(float x, float y, float& outX, float& outY) const {
+    outX = x;
+    outY = y;
+    if (renderer) SDL_RenderCoordinatesFromWindow(renderer, x, y, &outX, &outY);
+}
+
+void SDLDisplayEngine::RenderToWindowCoords(float x, float y, float& outX, float& outY) const {
+    outX = x;
+    outY = y;
+    if (renderer) SDL_RenderCoordinatesToWindow(renderer, x, y, &outX, &outY);
+}
+
+void SDLDisplayEngine::SetRenderScale(float scale, int width, int height) {
+    if (!renderer) return;
+    const SDL_Rect clip = {0, 0, width, height};
+    SDL_SetRenderScale(renderer, scale, scale);
+    SDL_SetRenderClipRect(renderer, &clip);
+}
+
+void SDLDisplayEngine::Clear() {
+    SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
+    SDL_RenderClear(renderer);
+}
+
+void SDLDisplayEngine::ClearWindow() {
+    if (!renderer) return;
+    SDL_SetRenderTarget(renderer, nullptr);
+    Clear();
+}
+
+// --- A lost device ---
+
+void SDLDisplayEngine::OnRenderTargetsReset(bool deviceReset) {
+    if (!renderer) return;
+    if (deviceReset) DropTextures();
+    ++resetCount;
+}
+
+bool SDLDisplayEngine::RecoverFromDeviceLoss() {
+    if (!window) return false;
+    CloseRenderer();
+    renderer = CreateRenderer(window, settings.hardware);
+    if (!renderer) {
+        PrintError("Renderer recreation failed: ", SDL_GetError());
+        return false;
+    }
+    UpdateVSync();
+    ++resetCount;
+    Layout();
+    PrintInfo("SDL3 renderer recreated after device loss: ", GetName(renderer));
+    return true;
+}
+
+// --- Shaders, which this renderer can't run ---
+
+void SDLDisplayEngine::ReportShader(const std::string& name) {
+    if (name.empty() || std::exchange(shadersReported, true)) return;
+    PrintError("User shaders are not supported by the SDL_Render fallback renderer; '", name,
+               "' and any others will draw unshaded");
+}
+
+void SDLDisplayEngine::SetUserShader(const std::string& name, const ShaderParams*,
+                                     const ShaderMargins&) {
+    ReportShader(name);
+}
+
+bool SDLDisplayEngine::BeginShaderCapture(Point, int, int, const std::string&, const ShaderParams*,
+                                          const ShaderMargins&, const DrawOptions*) {
+    return false;
+}
+
+void SDLDisplayEngine::SetCameraShader(const std::string& name, const ShaderParams&) {
+    ReportShader(name);
+}
+
+void SDLDisplayEngine::SetFullscreenShaders(const std::vector<ShaderCall>& shaders) {
+    if (!shaders.empty()) ReportShader(shaders.front().name);
+}

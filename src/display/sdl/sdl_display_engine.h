@@ -1,0 +1,194 @@
+#pragma once
+
+#include <SDL3/SDL_render.h>
+
+#include <array>
+#include <cstdint>
+#include <unordered_set>
+#include <vector>
+
+#include "display/sdl/sdl_texture.h"
+#include "display/texture_pixels.h"
+#include "display/window_display_engine.h"
+#include "platform/video_memory.h"
+
+// Draws through SDL's 2D renderer: the engine for machines whose graphics card can do no more.
+class SDLDisplayEngine : public WindowDisplayEngine {
+public:
+    ~SDLDisplayEngine() override;
+
+    const char* GetBackendName() const override { return "SDL_Render"; }
+    std::string GetRendererDescription() const override;
+    uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
+    uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
+    uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
+    bool IsUnifiedMemory() const override { return memory.unified; }
+    bool IsAdapterMatchExact() const override { return memory.exact; }
+    void WindowToRenderCoords(float x, float y, float& outX, float& outY) const override;
+    void RenderToWindowCoords(float x, float y, float& outX, float& outY) const override;
+
+    void RenderView(Background& background, const DrawableObjectHandler& view, bool doNotFinish,
+                    RenderTarget* target) override;
+    void RenderFrame(const DrawableObjectHandler* view) override;
+    void SetFading(bool fading) override { roundWorld.wanted = fading; }
+    bool IsFading() const override { return roundWorld.wanted || roundWorld.visible; }
+    void FillOutsideRect(int width, int height) override;
+
+    void DrawBitmap(Point position, Bitmap& bitmap) override;
+    void DrawImageWithOptions(Point position, Bitmap& bitmap, const DrawOptions& options) override;
+    void DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
+                                        const DrawOptions& options) override;
+    void DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green, uint8_t blue,
+                  uint8_t dashOn, uint8_t dashOff, uint32_t phase) override;
+    void UseTint(const TintParams& tint) override { currentTint = &tint; }
+    void ClearTint() override { currentTint = nullptr; }
+    void SetRenderScale(float scale, int width, int height) override;
+    void SetAdditiveHighlight(float amount) override { highlight = amount; }
+
+    RenderTarget* CreateRenderTarget(int width, int height) override;
+    void DestroyRenderTarget(RenderTarget*& target) override;
+    bool DrawRenderTarget(const Rect& destination, RenderTarget* target, const Rect& source,
+                          TargetBlend blend) override;
+    bool ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& pixels, int& width,
+                            int& height) override;
+    bool ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& pixels, int& width,
+                            int& height) override;
+
+    void CaptureTransitionFrame() override;
+    void ReleaseTransitionFrame() override;
+
+    void ReleaseTexture(BitmapTexture*& texture) override;
+    void EvictIdleTextures() override;
+    void OnRenderTargetsReset(bool deviceReset) override;
+    bool RecoverFromDeviceLoss() override;
+
+    void SetUserShader(const std::string& name, const ShaderParams* params,
+                       const ShaderMargins& margins) override;
+    bool BeginShaderCapture(Point position, int width, int height, const std::string& name,
+                            const ShaderParams* params, const ShaderMargins& margins,
+                            const DrawOptions* options) override;
+    void SetCameraShader(const std::string& name, const ShaderParams& params) override;
+    void SetFullscreenShaders(const std::vector<ShaderCall>& shaders) override;
+
+private:
+    struct Target;
+    struct Texture;
+
+    // --- Renderer ---
+    bool OpenRenderer() override;
+    void CloseRenderer() override;
+    bool HasRenderer() const override { return renderer != nullptr; }
+    bool SwitchVSync(bool on) override;
+    int GetMaxTextureSize() const override;
+    void ApplyLayout(bool letterbox) override;
+    void ClearWindow() override;
+    void Clear();
+    void ReportShader(const std::string& name);
+
+    // --- Frames ---
+    void BeginFrame(const DrawableObjectHandler& view, bool doNotFinish);
+    bool WantsSnapshot(bool doNotFinish) const;
+    bool BindSnapshot();
+    void ShowSnapshot();
+    void ShowRoundWorld();
+    void WriteWindowSnapshot();
+    void CountFrame();
+
+    // --- Drawing ---
+    struct Placed;
+    void DrawPlaced(SDL_Texture* texture, const Placed& at, float shiftX = 0, float shiftY = 0);
+    void DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Point position, const Placed& at,
+                  const DrawOptions& options);
+    bool DrawWideGlow(Point position, const Placed& at, int radius);
+    bool MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap, const DrawOptions& options);
+
+    // --- Textures ---
+    // In the current tint. Null when the bitmap has no pixels.
+    SDL_Texture* GetTexture(Bitmap& bitmap);
+    bool Upload(Texture& to);
+    SDLTexture CreateTexture(SDL_TextureAccess access, int width, int height);
+    // Gives the canvas a size. What was drawn on it is lost when it had another one.
+    bool Fit(SDLCanvas& canvas, int width, int height);
+    bool BindTarget(RenderTarget& target);
+    bool ReadPixels(std::vector<uint32_t>& out, int& width, int& height);
+    // Everything that the renderer holds. It comes back as it is needed.
+    void DropTextures();
+    void ForgetBitmaps();
+
+    // --- Transitions and progress ---
+    Point OpenTransition() override;
+    void PresentTransitionStep(const TransitionStep& step) override;
+    void PresentProgressScreen() override;
+    bool CopySnapshot(SDLCanvas& copy);
+
+    // --- Effects over the whole picture ---
+    // The size of the window in pixels, and whatever else the overlay depends on.
+    using OverlayKey = std::array<float, 7>;
+    struct Overlay {
+        SDLTexture texture;
+        OverlayKey madeFor{};
+    };
+    template <class Make>
+    bool DrawOverlay(Overlay& overlay, const OverlayKey& key, SDL_BlendMode blend, Make make);
+    void ApplyCRTGain();
+    void ApplyCRTMask();
+    void DrawScreenTint();
+
+    SDL_Renderer* renderer = nullptr;
+    VideoMemory memory;
+
+    // The world is drawn into the snapshot when something is to be done with the whole picture, and
+    // else straight into the window.
+    SDLCanvas snapshot;
+    bool snapshotInUse = false;
+    const DrawableObjectHandler* currentView = nullptr;
+    Point worldSeen;         // by the window, in world pixels
+    uint64_t frameTime = 0;  // milliseconds
+    bool presentingTransition = false;
+
+    SDLCanvas oldFrame;
+    SDLCanvas newFrame;
+    bool transitionCaptured = false;
+
+    // The world squeezed into a circle: from 0, the whole window, to 100.
+    struct {
+        bool wanted = false;
+        bool visible = false;
+        double progress = 0;
+        uint64_t lastFrame = 0;
+        std::vector<SDL_Vertex> vertices;
+        std::vector<int> indices;
+    } roundWorld;
+
+    std::unordered_set<Texture*> textures;
+    std::unordered_set<Target*> targets;
+    TexturePixels pixels;
+    const TintParams* currentTint = nullptr;
+    float highlight = 0;
+    uint64_t lastEviction = 0;
+
+    SDLCanvas glow;
+    SDLCanvas blur[3];
+
+    Overlay tubeMask;
+    Overlay strands;
+    bool strandsReported = false;
+    bool shadersReported = false;
+
+    struct Stats {
+        double frames = 0;
+        double frameMs = 0;
+        double presentMs = 0;
+        double tiles = 0;
+        double visible = 0;
+        double drawn = 0;
+        double targetViews = 0;
+        double created = 0;
+        double uploaded = 0;
+        double uploadedBytes = 0;
+        double prepareMs = 0;
+        double uploadMs = 0;
+        double effects = 0;
+    } stats;
+    uint64_t frameStart = 0;  // nanoseconds
+};

@@ -1,0 +1,214 @@
+#include "display/sprite.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "display/display_engine.h"
+#include "display/sprite_placement.h"
+#include "images/bitmap.h"
+#include "images/gallery.h"
+#include "images/shared_gallery.h"
+
+namespace {
+
+// Ends the tint and the shader of a sprite also when drawing it fails.
+class SpriteLook {
+public:
+    SpriteLook(DisplayEngine& engine, const Sprite& sprite)
+        : engine(engine), tinted(sprite.tintOn), shaded(!sprite.GetShader().name.empty()) {
+        if (tinted) engine.UseTint(sprite.tint);
+        const Sprite::Shader& shader = sprite.GetShader();
+        if (shaded) {
+            engine.SetUserShader(shader.name, shader.params ? &*shader.params : nullptr,
+                                 shader.margins);
+        }
+    }
+    ~SpriteLook() {
+        if (shaded) engine.ClearUserShader();
+        if (tinted) engine.ClearTint();
+    }
+    SpriteLook(const SpriteLook&) = delete;
+    SpriteLook& operator=(const SpriteLook&) = delete;
+
+private:
+    DisplayEngine& engine;
+    bool tinted;
+    bool shaded;
+};
+
+// How far a shader's margin reaches when an image of one length is drawn at another.
+int ScaledMargin(int margin, int drawn, int length) {
+    if (length <= 0) return margin;
+    return static_cast<int>((static_cast<int64_t>(margin) * drawn + length - 1) / length);
+}
+
+}  // namespace
+
+Bitmap* Sprite::Layer::Get() const {
+    return plain ? plain : compressed;
+}
+
+Sprite::~Sprite() {
+    SharedGallery::Release(gallery);
+    for (const auto& [id, overlay] : overlayGalleries) {
+        SharedGallery::Release(overlay);
+    }
+}
+
+void Sprite::ShowLayer(int layer) {
+    layers.at(layer).shown = true;
+    if (layer == 0) {
+        for (int other = 1; other < 4; ++other) {
+            layers[other].shown = false;
+        }
+    }
+}
+
+void Sprite::Draw() {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    if (!shader.name.empty()) {
+        // A shader has to see an object of several layers as one picture.
+        int count = 0, width = 0, height = 0;
+        for (const Layer& layer : layers) {
+            const Bitmap* bitmap = layer.Get();
+            if (!layer.shown || !bitmap) continue;
+            ++count;
+            width = std::max(width, bitmap->width);
+            height = std::max(height, bitmap->height);
+        }
+        if (count >= 2 &&
+            engine.BeginShaderCapture(screenPosition, width, height, shader.name,
+                                      shader.params ? &*shader.params : nullptr, shader.margins,
+                                      options.HasEffects() ? &options : nullptr)) {
+            DrawLayers();
+            if (tintOn) engine.UseTint(tint);
+            engine.EndShaderCapture();
+            if (tintOn) engine.ClearTint();
+            return;
+        }
+    }
+
+    const SpriteLook look(engine, *this);
+    if (!options.HasEffects()) {
+        DrawLayers();
+        return;
+    }
+    for (const Layer& layer : layers) {
+        if (!layer.shown || !layer.Get()) continue;
+        DrawOptions layerOptions = options;
+        layerOptions.FlipHorizontal = layer.mirror;
+        layerOptions.FlipVertical = flipAll || layer.flip;
+        layerOptions.UseTransparency = useTransparency && transparency != 0;
+        layerOptions.Transparency = transparency;
+        if (layer.plain) {
+            engine.DrawImageWithOptions(screenPosition, *layer.plain, layerOptions);
+        } else {
+            engine.DrawCompressedImageWithOptions(screenPosition, *layer.compressed, layerOptions);
+        }
+    }
+}
+
+void Sprite::DrawLayers() {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    for (const Layer& layer : layers) {
+        if (!layer.shown || !layer.Get()) continue;
+        if (mirrorAll || flipAll) {
+            // Opaque whatever its transparency: game content counts on it.
+            DrawLayer(layer, layer.mirror && mirrorAll, flipAll);
+        } else if (useTransparency && transparency != 0) {
+            if (layer.plain) {
+                engine.DrawImageTransparent(screenPosition, *layer.plain, transparency);
+            } else {
+                engine.DrawCompressedImageTransparent(screenPosition, *layer.compressed,
+                                                      transparency);
+            }
+        } else {
+            DrawLayer(layer, layer.mirror, layer.flip);
+        }
+    }
+}
+
+void Sprite::DrawLayer(const Layer& layer, bool mirror, bool flip) {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    const Point at = screenPosition;
+    if (layer.plain) {
+        Bitmap& bitmap = *layer.plain;
+        if (mirror && flip) {
+            engine.DrawImageFlippedHV(at, bitmap);
+        } else if (mirror) {
+            engine.DrawImageFlippedH(at, bitmap);
+        } else if (flip) {
+            engine.DrawImageFlippedV(at, bitmap);
+        } else {
+            engine.DrawImage(at, bitmap);
+        }
+    } else {
+        CompressedBitmap& bitmap = *layer.compressed;
+        if (mirror && flip) {
+            engine.DrawCompressedImageFlippedHV(at, bitmap);
+        } else if (mirror) {
+            engine.DrawCompressedImageFlippedH(at, bitmap);
+        } else if (flip) {
+            engine.DrawCompressedImageFlippedV(at, bitmap);
+        } else {
+            engine.DrawCompressedImage(at, bitmap);
+        }
+    }
+}
+
+void Sprite::UpdateBounds(const Rect& box) {
+    BoundsChanged();
+    if (!options.HasEffects()) {
+        bounds = {box.left, box.top, box.right + 1, box.bottom + 1};
+        return;
+    }
+    const Point size = {box.Width(), box.Height()};
+    Point drawn = size;
+    Point corner = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+    if (size.x > 0 && size.y > 0) {
+        const auto width = static_cast<float>(size.x), height = static_cast<float>(size.y);
+        const SpritePlacement placement(options, width, height);
+        drawn = {static_cast<int>(std::ceil(placement.box.x)),
+                 static_cast<int>(std::ceil(placement.box.y))};
+        if (placement.keepsPivot) {
+            const Vector2 offset = placement.BoxCorner(width, height);
+            corner = {box.left + static_cast<int>(offset.x) + drawn.x / 2,
+                      box.top + static_cast<int>(offset.y) + drawn.y / 2};
+        }
+    }
+    bounds.left = corner.x - drawn.x / 2;
+    bounds.top = corner.y - drawn.y / 2;
+    bounds.right = bounds.left + drawn.x + 1;
+    bounds.bottom = bounds.top + drawn.y + 1;
+}
+
+Rect Sprite::GetBounds() const {
+    Rect grown = bounds;
+    const int glow = options.UseGlow ? std::clamp(options.GlowRadius, 1, 16) : 0;
+    const int shadowX = options.UseShadow ? options.ShadowOffsetX : 0;
+    const int shadowY = options.UseShadow ? options.ShadowOffsetY : 0;
+    grown.left -= glow + std::max(shadowX, 0);
+    grown.top -= glow + std::max(shadowY, 0);
+    grown.right += glow + std::max(-shadowX, 0);
+    grown.bottom += glow + std::max(-shadowY, 0);
+
+    const ShaderMargins& margins = shader.margins;
+    const int widest = std::max({margins.left, margins.top, margins.right, margins.bottom});
+    const Bitmap* bitmap = GetBitmap();
+    if (widest <= 0 || !bitmap) return grown;
+    const int width = bounds.Width(), height = bounds.Height();
+    if (options.Rotation % 360 != 0) {
+        const int margin = std::max(ScaledMargin(widest, width, bitmap->width),
+                                    ScaledMargin(widest, height, bitmap->height));
+        grown.left -= margin;
+        grown.top -= margin;
+        grown.right += margin;
+        grown.bottom += margin;
+    } else {
+        grown.left -= ScaledMargin(margins.left, width, bitmap->width);
+        grown.right += ScaledMargin(margins.right, width, bitmap->width);
+        grown.top -= ScaledMargin(margins.top, height, bitmap->height);
+        grown.bottom += ScaledMargin(margins.bottom, height, bitmap->height);
+    }
+    return grown;
+}

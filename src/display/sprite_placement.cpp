@@ -1,0 +1,46 @@
+#include "display/sprite_placement.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+float HalfOfWhole(float length) {
+    return static_cast<float>(static_cast<int>(std::ceil(length)) / 2);
+}
+
+}  // namespace
+
+SpritePlacement::SpritePlacement(const DrawOptions& options, float width, float height)
+    : size{width, height}, box(size), degrees(options.Rotation % 360) {
+    if (options.UseSize && options.Width > 0 && options.Height > 0) {
+        size = {static_cast<float>(options.Width), static_cast<float>(options.Height)};
+    } else if (options.UseScale && options.Scale > 0) {
+        size = size * options.Scale;
+    }
+    box = size;
+    if (degrees == 0) return;
+
+    const double angle = degrees * std::numbers::pi / 180;
+    const auto cosine = static_cast<float>(std::cos(angle));
+    const auto sine = static_cast<float>(std::sin(angle));
+    const float across = std::abs(cosine), along = std::abs(sine);
+    box = {across * size.x + along * size.y, across * size.y + along * size.x};
+    keepsPivot = options.KeepPivotInPlace && width > 0 && height > 0;
+    if (keepsPivot) {
+        const Vector2 arm = {options.PivotX * size.x / width - size.x / 2,
+                             options.PivotY * size.y / height - size.y / 2};
+        shift = {(1 - cosine) * arm.x + sine * arm.y, (1 - cosine) * arm.y - sine * arm.x};
+    }
+}
+
+Vector2 SpritePlacement::BoxCorner(float width, float height) const {
+    return {std::floor(width / 2 + shift.x) - HalfOfWhole(box.x),
+            std::floor(height / 2 + shift.y) - HalfOfWhole(box.y)};
+}
+
+Vector2 SpritePlacement::ImageCorner(float width, float height) const {
+    if (degrees == 0) return {};
+    if (!keepsPivot) return (box - size) * 0.5f;
+    return (Vector2{width, height} - size) * 0.5f + shift - BoxCorner(width, height);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+// Repairs what old 16-bit images can't say: they know only opaque and transparent pixels. Works on
+// the 32-bit pixels that are about to become a texture, and keeps its memory from call to call.
+class TextureFilter {
+public:
+    enum class Dithering { Unknown, Found };
+
+    // Replaces checkerboards of opaque and transparent pixels, which stand for half transparency,
+    // by half-transparent ones. Unless there are known to be some, it looks for them first. False
+    // when nothing was changed.
+    bool Undither(std::vector<uint32_t>& pixels, int width, int height, Dithering dithering);
+    // Makes dark pixels on the outline transparent copies of the colour inside, and gives the
+    // background the colour of its neighbours, so that scaling doesn't bring black in.
+    void Defringe(std::vector<uint32_t>& pixels, int width, int height);
+
+private:
+    void FindDithering(const std::vector<uint32_t>& pixels, int width, int height);
+    bool IsDithered(int width, int height) const;
+    void MarkOutside(int width, int height);
+
+    std::vector<uint32_t> original;
+    // One bit for each pixel, rows padded to whole words.
+    std::vector<uint64_t> opaque;
+    std::vector<uint64_t> dithered;
+    std::vector<uint8_t> outside;
+    std::vector<int> queue;
+};

@@ -1,0 +1,378 @@
+#include "display/window_display_engine.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "app/app_state.h"
+#include "display/console.h"
+#include "display/window_geometry.h"
+#include "images/bitmap.h"
+#include "images/shared_gallery.h"
+
+namespace {
+
+float PositiveOrOne(float scale) {
+    return scale > 0 ? scale : 1;
+}
+
+// Scales that are all but 1 become it, so that nothing is resampled for their sake.
+float SnapToOne(float scale) {
+    return std::abs(scale - 1) < 0.01f ? 1 : scale;
+}
+
+}  // namespace
+
+WindowDisplayEngine::WindowDisplayEngine() = default;
+
+WindowDisplayEngine::~WindowDisplayEngine() = default;
+
+bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) {
+    if (!SDL_WasInit(SDL_INIT_VIDEO)) {
+        PrintError("DisplayEngine::Start called before SDL video init");
+        return false;
+    }
+    RefreshFullscreenModes();
+    transitionSprite = sprite;
+    settings = DisplaySettings::Read();
+    selectedMode = -1;
+    for (size_t i = 0; i < modes.size(); ++i) {
+        if (Point{modes[i].w, modes[i].h} == settings.fullscreenResolution) {
+            selectedMode = static_cast<int>(i);
+        }
+    }
+    contentScale = PositiveOrOne(SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay()));
+    if (settings.displayScale != 1 || contentScale != 1) {
+        PrintInfo("Window scale: user ", settings.displayScale, " x DPI ", contentScale);
+    }
+    if (SetInterfaceScale(settings.interfaceScale) != 1) {
+        PrintInfo("Using interface scale ", interfaceScale);
+    }
+    lockedSize = windowSize;
+    rememberGeometry = ClearSavedWindowGeometry();
+
+    if (wantFullScreen) {
+        started = EnterFullscreen(selectedMode);
+        return started;
+    }
+    WindowGeometry geometry;
+    WindowPlacement placement;
+    const bool placed = rememberGeometry && LoadWindowGeometry(geometry) &&
+                        ChooseWindowDisplay(geometry, placement);
+    Point size = windowSize;
+    if (placed) {
+        const float scale = SDL_GetDisplayContentScale(placement.display);
+        if (scale > 0) contentScale = scale;
+        const int width =
+            static_cast<int>(static_cast<float>(geometry.width) / GetWindowScale() + 0.5f);
+        const int height =
+            static_cast<int>(static_cast<float>(geometry.height) / GetWindowScale() + 0.5f);
+        if (width > 63) size.x = width;
+        if (height > 63) size.y = height;
+    }
+    if (!OpenWindow(size, false)) return false;
+    windowSize = size;
+    if (placed) {
+        ApplyWindowGeometry(window, placement);
+        int width = 0, height = 0;
+        SDL_GetWindowSize(window, &width, &height);
+        windowSize = ToLogical(width, height);
+    }
+    Layout();
+    ClearWindow();
+    started = true;
+    return true;
+}
+
+void WindowDisplayEngine::Shutdown() {
+    PersistWindowGeometry();
+    started = false;
+    progress = {};
+    progressImage.reset();
+    shownBitmaps.clear();
+    SharedGallery::Release(std::exchange(transitionGallery, nullptr));
+    CloseRenderer();
+    if (window) SDL_DestroyWindow(std::exchange(window, nullptr));
+    fullScreen = false;
+}
+
+// --- Window ---
+
+float WindowDisplayEngine::GetWindowScale() const {
+    const float scale = settings.displayScale * contentScale;
+    return scale < 0.1f ? 1 : scale;
+}
+
+bool WindowDisplayEngine::OpenWindow(Point size, bool wantFullScreen) {
+    SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIGH_PIXEL_DENSITY;
+    if (wantFullScreen) flags |= SDL_WINDOW_FULLSCREEN;
+    const float scale = GetWindowScale();
+    window = SDL_CreateWindow(appState.gameName.c_str(),
+                              static_cast<int>(static_cast<float>(size.x) * scale),
+                              static_cast<int>(static_cast<float>(size.y) * scale), flags);
+    if (!window) {
+        PrintError("SDL_CreateWindow failed: ", SDL_GetError());
+        return false;
+    }
+    appState.refreshTitle = true;
+    if (!OpenRenderer()) {
+        SDL_DestroyWindow(std::exchange(window, nullptr));
+        return false;
+    }
+    UpdateVSync();
+    if (wantFullScreen) {
+        SDL_SetWindowFullscreenMode(window, nullptr);
+        SDL_SyncWindow(window);
+    }
+    fullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    return true;
+}
+
+// Full screen always takes the desktop's mode: a selected mode only sets the size of the picture.
+bool WindowDisplayEngine::SwitchMode(Point size, bool wantFullScreen) {
+    if (!window) return OpenWindow(size, wantFullScreen);
+    const float scale = GetWindowScale();
+    bool done = false;
+    if (wantFullScreen) {
+        done =
+            SDL_SetWindowFullscreenMode(window, nullptr) && SDL_SetWindowFullscreen(window, true);
+    } else if (SDL_SetWindowFullscreen(window, false)) {
+        SDL_SyncWindow(window);
+        done = SDL_SetWindowSize(window, static_cast<int>(static_cast<float>(size.x) * scale),
+                                 static_cast<int>(static_cast<float>(size.y) * scale));
+    }
+    if (!done) {
+        PrintError("Window mode change failed: ", SDL_GetError());
+        return false;
+    }
+    SDL_SyncWindow(window);
+    fullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    return true;
+}
+
+bool WindowDisplayEngine::EnterFullscreen(int mode) {
+    selectedMode = mode >= 0 && mode < static_cast<int>(modes.size()) ? mode : -1;
+    if (!SwitchMode(windowSize, true)) return false;
+    Layout();
+    ClearWindow();
+    return true;
+}
+
+bool WindowDisplayEngine::ToggleFullscreen() {
+    if (!fullScreen) return EnterFullscreen(selectedMode);
+    if (!SwitchMode(windowSize, false)) return false;
+    Layout();
+    ClearWindow();
+    return true;
+}
+
+void WindowDisplayEngine::NextFullscreenMode() {
+    EnterFullscreen(fullScreen ? selectedMode + 1 : selectedMode);
+}
+
+void WindowDisplayEngine::SuspendFullscreen() {
+    if (!started || !fullScreen) return;
+    fullScreenSuspended = ToggleFullscreen();
+}
+
+void WindowDisplayEngine::ResumeFullscreen() {
+    if (std::exchange(fullScreenSuspended, false)) EnterFullscreen(selectedMode);
+}
+
+void WindowDisplayEngine::OnWindowResized(int width, int height) {
+    if (fullScreen) return;
+    windowSize = ToLogical(width, height);
+    Layout();
+    ClearWindow();
+    PersistWindowGeometry();
+}
+
+void WindowDisplayEngine::PersistWindowGeometry() {
+    if (rememberGeometry && window && !fullScreen) SaveWindowGeometry(window);
+}
+
+void WindowDisplayEngine::RefreshFullscreenModes() {
+    SDL_DisplayID display = window ? SDL_GetDisplayForWindow(window) : 0;
+    if (display == 0) display = SDL_GetPrimaryDisplay();
+    int count = 0;
+    SDL_DisplayMode** all = SDL_GetFullscreenDisplayModes(display, &count);
+    modes.clear();
+    for (int i = 0; all && i < count; ++i) {
+        const SDL_DisplayMode& mode = *all[i];
+        const bool known = std::any_of(modes.begin(), modes.end(), [&](const SDL_DisplayMode& m) {
+            return m.w == mode.w && m.h == mode.h;
+        });
+        if (!known) modes.push_back(mode);
+    }
+    SDL_free(all);
+}
+
+bool WindowDisplayEngine::HasDisplay() const {
+    int width = 0, height = 0;
+    return window && !(SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) &&
+           SDL_GetWindowSizeInPixels(window, &width, &height) && width > 0 && height > 0 &&
+           SDL_GetDisplayForWindow(window) != 0;
+}
+
+bool WindowDisplayEngine::CanRender() const {
+    return HasDisplay() && SDL_GetTicks() >= settledAt;
+}
+
+// --- Sizes and scales ---
+
+Point WindowDisplayEngine::ToLogical(int width, int height) const {
+    const float scale = GetWindowScale();
+    return {static_cast<int>(static_cast<float>(width) / scale),
+            static_cast<int>(static_cast<float>(height) / scale)};
+}
+
+void WindowDisplayEngine::Layout() {
+    int width = 0, height = 0;
+    if (window) SDL_GetWindowSize(window, &width, &height);
+    bool letterbox = true;
+    if (settings.lockResolution) {
+        logicalSize = lockedSize;
+    } else if (fullScreen && selectedMode >= 0 && selectedMode < static_cast<int>(modes.size())) {
+        logicalSize = {modes[selectedMode].w, modes[selectedMode].h};
+    } else {
+        logicalSize = ToLogical(width, height);
+        letterbox = false;
+    }
+    logicalSize = {std::max(logicalSize.x, 1), std::max(logicalSize.y, 1)};
+    ApplyLayout(letterbox);
+    zoom = ClampZoom(zoom);
+    SetWorldViewSize();
+}
+
+void WindowDisplayEngine::SetWorldViewSize() {
+    const auto seen = [this](int length) {
+        return std::max(static_cast<int>(std::ceil(static_cast<float>(length) / zoom)), 1);
+    };
+    worldViewSize = {seen(logicalSize.x), seen(logicalSize.y)};
+    viewRect = {0, 0, worldViewSize.x, worldViewSize.y};
+}
+
+float WindowDisplayEngine::ClampZoom(float wanted) const {
+    if (!std::isfinite(wanted)) return zoom;
+    // Zoomed out, the world is drawn into a picture that is larger than the window.
+    float lowest = 0.25f;
+    const auto width = static_cast<float>(logicalSize.x);
+    const auto height = static_cast<float>(logicalSize.y);
+    if (const int largest = GetMaxTextureSize(); largest > 0) {
+        lowest = std::max(lowest, std::max(width, height) / static_cast<float>(largest));
+    }
+    lowest = std::max(lowest, std::sqrt(width * height * 4 / static_cast<float>(zoomSurfaceCap)));
+    return SnapToOne(std::min(std::max(std::min(lowest, 1.0f), wanted), 8.0f));
+}
+
+float WindowDisplayEngine::SetZoom(float wanted) {
+    const float applied = ClampZoom(wanted);
+    if (applied == zoom) return zoom;
+    zoom = applied;
+    SetWorldViewSize();
+    appState.refreshTitle = true;
+    return zoom;
+}
+
+float WindowDisplayEngine::SetInterfaceScale(float wanted) {
+    if (!std::isfinite(wanted)) return interfaceScale;
+    const float applied = SnapToOne(std::clamp(wanted, 0.5f, 8.0f));
+    if (applied != interfaceScale) appState.refreshTitle = true;
+    interfaceScale = applied;
+    return interfaceScale;
+}
+
+int WindowDisplayEngine::GetInterfaceWidth() const {
+    return static_cast<int>(static_cast<float>(logicalSize.x) / interfaceScale);
+}
+
+int WindowDisplayEngine::GetInterfaceHeight() const {
+    return static_cast<int>(static_cast<float>(logicalSize.y) / interfaceScale);
+}
+
+void WindowDisplayEngine::SetZoomSurfaceCap(uint64_t capacity, uint64_t budget, uint64_t usage) {
+    constexpr uint64_t mib = 1 << 20;
+    const uint64_t free = budget == 0 ? capacity : budget > usage ? budget - usage : 0;
+    if (settings.zoomSurfaceCap > 0) {
+        zoomSurfaceCap = settings.zoomSurfaceCap;
+    } else if (free > 0) {
+        zoomSurfaceCap = std::clamp(free / 4, 32 * mib, 1024 * mib);
+    } else {
+        zoomSurfaceCap = (budget > 0 ? 32 : 256) * mib;
+    }
+}
+
+// --- Pacing ---
+
+void WindowDisplayEngine::UpdateVSync() {
+    const bool wanted = settings.vsync && !vsyncPaused;
+    pacing.SetVSync(HasRenderer() && SwitchVSync(wanted) && wanted);
+}
+
+float WindowDisplayEngine::GetMeasuredFPS() const {
+    return pacing.MeasureFPS(SDL_GetTicksNS());
+}
+
+uint64_t WindowDisplayEngine::GetRefreshIntervalNs() const {
+    const SDL_DisplayMode* mode =
+        window ? SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window)) : nullptr;
+    if (!mode || mode->refresh_rate <= 0) return 16666667;
+    return static_cast<uint64_t>(std::ceil(1e9 / static_cast<double>(mode->refresh_rate)));
+}
+
+void WindowDisplayEngine::CheckVSyncPacing(bool presented, uint64_t elapsedNs, uint64_t refreshNs) {
+    if (!presented || !pacing.CheckVSync(elapsedNs, refreshNs)) return;
+    const auto perSecond = [](uint64_t ns) { return ns > 0 ? (1'000'000'000 + ns / 2) / ns : 0; };
+    PrintError(
+        "[display] VSync is enabled and the renderer accepted it, but we're unable to limit the "
+        "frame rate (frames complete in ~",
+        static_cast<double>(elapsedNs) / 1e6, "ms, ~", perSecond(elapsedNs),
+        " fps uncapped, on a ~", perSecond(refreshNs),
+        "Hz display). Capping to the refresh rate instead. Check the GPU driver / compositor VSync "
+        "setting or set MaxFPS in user.cfg.");
+}
+
+void WindowDisplayEngine::OnPresent(bool succeeded, const char* failure) {
+    if (succeeded) {
+        pacing.OnPresented(SDL_GetTicksNS());
+        firstPresentFailure = 0;
+        return;
+    }
+    const uint64_t now = std::max<uint64_t>(SDL_GetTicks(), 1);
+    if (firstPresentFailure == 0) {
+        firstPresentFailure = now;
+        PrintError(failure, SDL_GetError());
+    } else if (now - firstPresentFailure > 999) {
+        deviceLost = true;
+    }
+}
+
+// --- Lost devices and changed displays ---
+
+void WindowDisplayEngine::PollDeviceRecovery() {
+    constexpr uint64_t pause = 250;
+    const uint64_t now = SDL_GetTicks();
+    if (!deviceLost || !CanRender() || (lastRecovery != 0 && now - lastRecovery < pause)) return;
+    lastRecovery = now;
+    if (!RecoverFromDeviceLoss()) return;
+    deviceLost = false;
+    firstPresentFailure = 0;
+    lastRecovery = 0;
+    appState.refreshView = true;
+}
+
+void WindowDisplayEngine::OnDisplayChanged() {
+    RefreshFullscreenModes();
+    if (window) {
+        contentScale = PositiveOrOne(SDL_GetDisplayContentScale(SDL_GetDisplayForWindow(window)));
+    }
+    if (HasRenderer()) {
+        const Point before = logicalSize;
+        Layout();
+        if (logicalSize != before) appState.refreshView = true;
+    }
+    constexpr uint64_t settling = 250;
+    settledAt = SDL_GetTicks() + settling;
+}

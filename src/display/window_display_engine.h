@@ -1,0 +1,175 @@
+#pragma once
+
+#include <SDL3/SDL_video.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "display/display_engine.h"
+#include "display/display_settings.h"
+#include "display/frame_pacing.h"
+#include "display/transition_step.h"
+
+class Gallery;
+
+// What all engines have in common: the window and its full-screen modes, the sizes and scales of
+// the picture, the pace of the frames, the course of transitions and of the progress bar. An engine
+// adds a renderer and the drawing.
+//
+// Sizes: the window has its own units. Divided by the player's scale and the display's they are
+// logical pixels, in which the renderer works; zoom makes world pixels of them, and the interface
+// scale those of the interface.
+class WindowDisplayEngine : public DisplayEngine {
+public:
+    WindowDisplayEngine();
+    // An engine shuts down in its own destructor, while its renderer can still be closed.
+    ~WindowDisplayEngine() override;
+
+    bool Start(const std::string& transitionSprite, bool fullScreen) override;
+    void Shutdown() override;
+    void SetStarted(bool isStarted) override { started = isStarted; }
+
+    uint64_t GetZoomSurfaceCap() const override { return zoomSurfaceCap; }
+
+    SDL_Window* GetWindow() const override { return window; }
+    bool IsFullscreen() const override { return fullScreen; }
+    bool ToggleFullscreen() override;
+    void NextFullscreenMode() override;
+    void SuspendFullscreen() override;
+    void ResumeFullscreen() override;
+    void OnWindowResized(int width, int height) override;
+    void PersistWindowGeometry() override;
+
+    Rect GetViewRect() const override { return viewRect; }
+    int GetLogicalWidth() const override { return logicalSize.x; }
+    int GetLogicalHeight() const override { return logicalSize.y; }
+    int GetInterfaceWidth() const override;
+    int GetInterfaceHeight() const override;
+    int GetInterfaceMinimumWidth() const override { return settings.interfaceMinimum.x; }
+    int GetInterfaceMinimumHeight() const override { return settings.interfaceMinimum.y; }
+    float GetZoom() const override { return zoom; }
+    float SetZoom(float wanted) override;
+    float GetInterfaceScale() const override { return interfaceScale; }
+    float SetInterfaceScale(float wanted) override;
+
+    bool IsCRTEnabled() const override { return settings.crt.on; }
+    float GetCRTGain() const override { return settings.crt.gain; }
+    bool CanRender() const override;
+    void SetWindowSnapshotPath(const std::string& path) override { snapshotPath = path; }
+
+    float GetMeasuredFPS() const override;
+    bool IsVSyncOn() const override { return pacing.IsVSyncOn(); }
+    bool IsVSyncPacingTrusted() const override { return pacing.IsVSyncTrusted(); }
+    void CheckVSyncPacing(bool presented, uint64_t elapsedNs, uint64_t refreshNs) override;
+    uint64_t GetPresentedFrameCount() const override { return pacing.GetPresentedCount(); }
+    uint64_t GetRefreshIntervalNs() const override;
+
+    bool PlayCurtainTransitionH() override;
+    void PlayCurtainTransitionV() override;
+    bool PlayWipeTransition() override;
+    void PlayShrinkTransition(int x, int y) override;
+    bool PlayGalleryTransition() override;
+    void PlayDissolveTransition() override;
+
+    bool SetProgressImage(Bitmap& bitmap) override;
+    bool ShowBitmapNow(Bitmap& bitmap) override;
+    void BeginProgress(int totalSteps) override;
+    void AdvanceProgress(int steps) override;
+    void EndProgress() override;
+    bool IsProgressShown() const override { return progress.shown; }
+
+    void MarkDeviceLost() override { deviceLost = true; }
+    void PollDeviceRecovery() override;
+    int GetResetCount() const override { return resetCount; }
+    void OnDisplayChanged() override;
+
+protected:
+    // --- What an engine provides ---
+
+    // For the window that was just made. False, with a word why, when there can be none.
+    virtual bool OpenRenderer() = 0;
+    // Ends the renderer and everything that was made with it. Harmless without one.
+    virtual void CloseRenderer() = 0;
+    virtual bool HasRenderer() const = 0;
+    // Whether it is on afterwards.
+    virtual bool SwitchVSync(bool on) = 0;
+    // 0: unknown.
+    virtual int GetMaxTextureSize() const = 0;
+    // After logicalSize has changed. Kept in shape, or stretched over the window.
+    virtual void ApplyLayout(bool letterbox) = 0;
+    virtual void ClearWindow() {}
+    // Readies the pictures of a transition. Their size; 0, 0 when there is nothing to play.
+    virtual Point OpenTransition() = 0;
+    virtual void PresentTransitionStep(const TransitionStep& step) = 0;
+    // Shows the world as it was last drawn, what ShowBitmapNow added, and the bar.
+    virtual void PresentProgressScreen() = 0;
+
+    // --- What it may use ---
+
+    void Layout();
+    void UpdateVSync();
+    // Counts the frame, or notes the failure: when these go on, the device is taken for lost.
+    void OnPresent(bool succeeded, const char* failure);
+    // What a frame of the world may take when it is zoomed out, given the memory there is.
+    void SetZoomSurfaceCap(uint64_t capacity, uint64_t budget, uint64_t usage);
+    // The part of the bar that is filled, in pixels of its image.
+    int GetProgressColumns() const;
+
+    DisplaySettings settings;
+    SDL_Window* window = nullptr;
+    bool started = false;
+    Point logicalSize;
+    Rect viewRect;
+    Point worldViewSize;  // that of the window's view, whatever is being drawn
+    std::string snapshotPath;
+    FramePacing pacing;
+    int resetCount = 0;
+    // Copies: their makers needn't keep the originals.
+    std::unique_ptr<Bitmap> progressImage;
+    std::vector<std::unique_ptr<Bitmap>> shownBitmaps;
+
+private:
+    bool OpenWindow(Point size, bool wantFullScreen);
+    bool SwitchMode(Point size, bool wantFullScreen);
+    bool EnterFullscreen(int mode);
+    void RefreshFullscreenModes();
+    Point ToLogical(int width, int height) const;
+    float GetWindowScale() const;
+    float ClampZoom(float wanted) const;
+    void SetWorldViewSize();
+    bool HasDisplay() const;
+    // Plays from 0 to 1, with a step for each frame and the last one at exactly 1.
+    void PlayPhase(const std::function<TransitionStep(float part)>& makeStep);
+    bool PlayCurtain(bool alongWidth);
+
+    float contentScale = 1;
+    Point windowSize{800, 600};  // in logical pixels
+    Point lockedSize;
+    bool fullScreen = false;
+    bool fullScreenSuspended = false;
+    std::vector<SDL_DisplayMode> modes;  // one for each size
+    int selectedMode = -1;               // the desktop's
+    bool rememberGeometry = true;
+    float zoom = 1;
+    float interfaceScale = 1;
+    uint64_t zoomSurfaceCap = 256 << 20;
+
+    struct {
+        bool shown = false;
+        int total = 0;
+        int current = 0;
+        int drawnColumns = -1;
+        uint64_t lastDraw = 0;  // this and the next in nanoseconds
+        uint64_t averageCost = 0;
+    } progress;
+
+    bool vsyncPaused = false;
+    bool deviceLost = false;
+    uint64_t firstPresentFailure = 0;  // milliseconds; 0: none
+    uint64_t lastRecovery = 0;
+    uint64_t settledAt = 0;
+
+    std::string transitionSprite;
+    Gallery* transitionGallery = nullptr;
+};

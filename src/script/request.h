@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// What a tool asks of the running game, and what script tests ask. The first line of the text says
+// what to do, the rest is a script:
+//
+//     execute                          runs it to its end; the answer is what it wrote
+//     iscr                             the same
+//
+// Whatever else the first line says does nothing. A request that fails has code 1 and tells why.
+// Exceptions that no script has caused come out of the call.
+struct RequestAnswer {
+    int code = 0;
+    std::string text;
+
+    static constexpr std::size_t capacity = 16777215;  // a longer one is an error
+};
+
+RequestAnswer RunRequest(std::string_view text);

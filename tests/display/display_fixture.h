@@ -1,0 +1,95 @@
+#pragma once
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "app/app_state.h"
+#include "display/camera_world.h"
+#include "display/main_camera.h"
+#include "display/sdl/sdl_display_engine.h"
+#include "images/bitmap.h"
+#include "images/image_codecs.h"
+#include "images/pixel.h"
+#include "support/game_folder.h"
+
+constexpr uint16_t red565 = 0xF800, green565 = 0x07E0, blue565 = 0x001F;
+constexpr uint32_t red = 0xFF0000FF, green = 0xFF00FF00, blue = 0xFFFF0000, black = 0xFF000000;
+
+// What somebody would see.
+struct Picture {
+    std::vector<uint32_t> pixels;
+    int width = 0;
+    int height = 0;
+
+    uint32_t At(int x, int y) const {
+        return pixels.at(static_cast<size_t>(y) * static_cast<size_t>(width) +
+                         static_cast<size_t>(x));
+    }
+};
+
+inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height,
+                                          const std::vector<uint16_t>& pixels) {
+    auto own = std::make_unique<uint16_t[]>(pixels.size());
+    std::copy(pixels.begin(), pixels.end(), own.get());
+    auto bitmap = std::make_unique<Bitmap>();
+    bitmap->width = width;
+    bitmap->height = height;
+    bitmap->SetPixels(std::move(own));
+    return bitmap;
+}
+
+inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height, uint16_t colour) {
+    return MakeBitmap(width, height,
+                      std::vector<uint16_t>(static_cast<size_t>(width * height), colour));
+}
+
+// A game in a folder of its own, with a window that nobody sees, of 800 x 600 pixels, and a main
+// camera that looks at an empty world from 0, 0.
+class DisplayTest : public testing::Test {
+protected:
+    explicit DisplayTest(std::string_view settings = {})
+        : folder("\"Main Directory\" .\n", "SplitDirectory 0\n" + std::string(settings)) {}
+
+    void SetUp() override {
+        ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
+        DisplayEngine::Replace(std::make_unique<SDLDisplayEngine>());
+        ASSERT_TRUE(Engine().Start("", false));
+        Camera().Create(-1, -1, "");
+        Camera().disabled = Camera().suspended = false;
+    }
+
+    void TearDown() override {
+        MainCamera::Destroy();
+        DisplayEngine::Replace(nullptr);
+        cameraWorld = {};
+        SDL_Quit();
+    }
+
+    static DisplayEngine& Engine() { return DisplayEngine::Instance(); }
+    static MainCamera& Camera() { return MainCamera::Instance(); }
+
+    // Draws a frame and reads back what the window shows.
+    Picture RenderWindow() {
+        const std::string path = folder.Path("window.png");
+        Engine().SetWindowSnapshotPath(path);
+        Camera().Render(0, false, true);
+        const std::string file = folder.Read("window.png");
+        Picture picture;
+        uint32_t width = 0, height = 0;
+        const auto pixels =
+            DecodePNG({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, width, height);
+        if (!pixels) return picture;
+        picture.width = static_cast<int>(width);
+        picture.height = static_cast<int>(height);
+        picture.pixels.assign(pixels.get(), pixels.get() + size_t{width} * height);
+        return picture;
+    }
+
+    GameFolder folder;
+};
