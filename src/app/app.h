@@ -2,11 +2,35 @@
 
 #include <string>
 
-// The program as a whole.
+// The program as a whole: what happens from its start to its end, in the order in which it happens.
 class App {
 public:
-    // Titles
     static constexpr char product[] = "Vivarions Engine";
+
+    // The whole run. Returns the exit code.
+    static int Run(int argumentCount, char** arguments);
+
+    // Start. Each is false when the program can't go on, after it has told the player why.
+    static bool InitLocalisation();  // also when a world brings texts of its own
+    static bool Init();
+    static bool InitialiseMainView();
+    static void WriteSettingsReport();
+
+    static std::string ReadLanguage();  // such as "en"
+
+    // Once for every tick.
+    static void UpdateApp();
+
+    // Keys that help with debugging, when the world allows them
+    static bool DebugKeysEnabled();
+
+    static void ShutDown();
+
+    // Window
+    static std::string GetWindowTitle();
+    static void UpdateWindowTitle();
+    static void ToggleFullScreen();
+    static void NextDisplayResolution();
     static std::string GetVersionText();
     static std::string GetEditionVersion();
 };

@@ -14,6 +14,8 @@ struct AppState {
     int32_t dialect = 0;    // 0 standard, 1 village, 2 direct display
     bool autoKill = false;  // an agent whose script fails is killed instead of reported
     bool screenSaverMode = false;
+    bool screenSaverPreview = false;
+    bool screenSaverConfiguration = false;
 
     // Time
     int32_t tickLength = 50;        // BUZZ: milliseconds between two ticks at normal speed
@@ -34,6 +36,9 @@ struct AppState {
     bool refreshOnce = false;      // WOLF: draw one frame even when frames are off
     bool occluded = false;         // nobody can see the window
     bool toggleFullScreen = false;
+    uint64_t resizeTime = 0;  // when the window last changed its size; 0: that is dealt with
+    int32_t newWidth = 0;
+    int32_t newHeight = 0;
     int32_t maxFramesPerSecond = 0;  // 0: no cap
 
     // Room changes
@@ -57,12 +62,11 @@ struct AppState {
     int32_t profiledTicks = 0;
     double profiledLoad = 0;
 
-    // Mouse, in view pixels: where it is, and its last places, from which the pointer agent takes
-    // its velocity
-    int32_t mouseX = 0;
-    int32_t mouseY = 0;
-    std::array<int32_t, 3> lastMouseX = {};
-    std::array<int32_t, 3> lastMouseY = {};
+    // Choices of the player that others go by
+    bool itOverrideScripts = true;  // creatures act on an agent by its own scripts
+    float offScreenSounds = 1;      // how loud agents outside the view are
+    int32_t zoomSounds = 2;         // 0 to 2: what zooming out does to sounds
+    bool resumeSounds = true;
 
     // Scrolling, at the window's edges only in full screen unless the player wants it always
     bool windowedEdgeScrolling = false;
@@ -71,11 +75,6 @@ struct AppState {
     int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
     std::array<uint8_t, 7> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
     std::array<uint8_t, 7> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
-
-    // Sounds of the world, from user.cfg
-    float offScreenSounds = 1;  // how far outside the view agents are heard, in views; 0: not at all
-    int32_t zoomSounds = 2;     // a zoomed view: 0 counts as it is, 1 as unzoomed, 2 is quieter
-    bool resumeSounds = true;   // a sound that was out of earshot goes on where it would be
 
     // Copies of GAME variables, made after a world is loaded and when scripts ask for it
     float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks

@@ -97,6 +97,7 @@ int main(int count, char** arguments) {
         }
         std::string answer;
         const int result = Ask(game, RequestFrom(words), answer);
+        if (!answer.empty() && answer.back() != '\n') answer += '\n';
         std::fwrite(answer.data(), 1, answer.size(), result == 0 ? stdout : stderr);
         return result == 0 ? 0 : 1;
     } catch (const Failure& failure) {

@@ -2,6 +2,8 @@
 
 #include <SDL3/SDL.h>
 
+#include <cmath>
+
 #include "display/display_engine.h"
 
 InputEventQueue inputEventQueue;
@@ -22,6 +24,15 @@ void InputEventQueue::EndTick() {
 Vector2 InputEventQueue::GetMouseVelocity() const {
     const Vector2 way = mousePosition - mouseHistory[(newest + 1) % mouseHistory.size()];
     return {way.x / 3, way.y / 3};
+}
+
+void InputEventQueue::ScaleMousePositions(float factor) {
+    const auto scale = [factor](Vector2& place) {
+        place = {std::trunc(place.x * factor), std::trunc(place.y * factor)};
+    };
+    scale(mousePosition);
+    for (Vector2& place : mouseHistory)
+        scale(place);
 }
 
 void InputEventQueue::WarpMouse(Vector2 position) {

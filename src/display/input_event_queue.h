@@ -27,6 +27,9 @@ public:
         std::int32_t y = 0;
         std::int32_t button = 0;  // of the wheel: its vertical way, 120 for one notch up
         std::int32_t horizontal = 0;
+        // A key whose code is the number of its character, which may also be that of an editing
+        // key: no text must take a full stop for Delete.
+        bool isPunctuation = false;
     };
 
     void Add(const Event& event);
@@ -39,6 +42,8 @@ public:
     void SetMousePosition(Vector2 position) { mousePosition = position; }
     // The way of the mouse over the last ticks, for one tick.
     Vector2 GetMouseVelocity() const;
+    // After a change of the zoom, which gives the same place another number.
+    void ScaleMousePositions(float factor);
     // Moves the system's mouse as well, when the window has it.
     void WarpMouse(Vector2 position);
 

@@ -10,6 +10,7 @@
 #include "app/app_state.h"
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
+#include "display/input_event_queue.h"
 #include "display/map_image.h"
 #include "display/remote_camera.h"
 #include "foundation/numbers.h"
@@ -68,7 +69,8 @@ void MainCamera::Scroll(float elapsedMs) {
     if (UpdatePan(elapsedMs)) {
         // The player waits until the view is there.
     } else if (dragging) {
-        const Point mouse = {appState.mouseX, appState.mouseY};
+        const Vector2 place = inputEventQueue.GetMousePosition();
+        const Point mouse = {int(place.x), int(place.y)};
         MoveBy(dragAnchor.x - mouse.x, dragAnchor.y - mouse.y);
         dragAnchor = mouse;
     } else if (UpdateEdgeScroll(elapsedMs)) {
@@ -234,13 +236,7 @@ void MainCamera::ZoomTo(float zoom, int anchorX, int anchorY) {
 
     // The mouse stands still in the window, and so at another place of the view.
     const float ratio = before / after;
-    const auto rescale = [ratio](int32_t& place) {
-        place = static_cast<int32_t>(static_cast<float>(place) * ratio);
-    };
-    rescale(appState.mouseX);
-    rescale(appState.mouseY);
-    std::for_each(appState.lastMouseX.begin(), appState.lastMouseX.end(), rescale);
-    std::for_each(appState.lastMouseY.begin(), appState.lastMouseY.end(), rescale);
+    inputEventQueue.ScaleMousePositions(ratio);
 
     const auto moved = [ratio](int place) {
         return place - static_cast<int>(static_cast<float>(place) * ratio + 0.5f);

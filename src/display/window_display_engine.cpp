@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iomanip>
+#include <sstream>
 #include <utility>
 
 #include "app/app_state.h"
@@ -21,6 +23,22 @@ float PositiveOrOne(float scale) {
 // Scales that are all but 1 become it, so that nothing is resampled for their sake.
 float SnapToOne(float scale) {
     return std::abs(scale - 1) < 0.01f ? 1 : scale;
+}
+
+// Once for every change of the display or its modes.
+void LogFullscreenModes(SDL_DisplayID display, const std::vector<SDL_DisplayMode>& modes) {
+    static std::string lastLine;
+    const char* name = SDL_GetDisplayName(display);
+    std::ostringstream line;
+    line << "  Available fullscreen modes [display " << display << " \"" << (name ? name : "?")
+         << "\" scale " << std::setprecision(2) << SDL_GetDisplayContentScale(display) << ", "
+         << modes.size() << " modes]: ";
+    for (const SDL_DisplayMode& mode : modes) {
+        line << mode.w << 'x' << mode.h << ' ';
+    }
+    if (line.str() == lastLine) return;
+    lastLine = line.str();
+    PrintInfo(lastLine);
 }
 
 }  // namespace
@@ -207,6 +225,7 @@ void WindowDisplayEngine::RefreshFullscreenModes() {
         if (!known) modes.push_back(mode);
     }
     SDL_free(all);
+    LogFullscreenModes(display, modes);
 }
 
 bool WindowDisplayEngine::HasDisplay() const {

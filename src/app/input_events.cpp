@@ -1,0 +1,236 @@
+#include "app/input_events.h"
+
+#include <SDL3/SDL.h>
+
+#include <cmath>
+#include <string_view>
+
+#include "app/app.h"
+#include "app/app_state.h"
+#include "app/key_settings.h"
+#include "display/display_engine.h"
+#include "display/input_event_queue.h"
+#include "display/main_camera.h"
+#include "platform/virtual_keys.h"
+
+namespace {
+
+using Queue = InputEventQueue;
+
+constexpr std::int32_t tab = 9, enter = 13, ctrl = 17, shift = 16, alt = 18, pause = 19,
+                       escape = 27, space = 32, home = 36, backspace = 8;
+constexpr float zoomStep = 1.25f;
+
+// From the window to the pixels of the view.
+Vector2 ViewPosition(float x, float y) {
+    const DisplayEngine& engine = DisplayEngine::Instance();
+    engine.WindowToRenderCoords(x, y, x, y);
+    return {std::trunc(x / engine.GetZoom()), std::trunc(y / engine.GetZoom())};
+}
+
+void AddMouseEvent(Queue::Kind kind, Vector2 position, std::int32_t button = 0) {
+    inputEventQueue.SetMousePosition(position);
+    inputEventQueue.Add({kind, std::int32_t(position.x), std::int32_t(position.y), button});
+}
+
+void ScaleInterface(float factor) {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    engine.SetInterfaceScale(factor == 0 ? 1 : engine.GetInterfaceScale() * factor);
+}
+
+void ToggleMouseGrab() {
+    if (SDL_Window* const window = DisplayEngine::Instance().GetWindow())
+        SDL_SetWindowMouseGrab(window, !SDL_GetWindowMouseGrab(window));
+}
+
+// The shortcuts of the player's own choice. They go by the place of a key, not by what it writes.
+bool HandleShortcut(const SDL_KeyboardEvent& event) {
+    const std::int32_t key =
+        ToVirtualKey(SDL_GetKeyFromScancode(event.scancode, SDL_KMOD_NONE, true));
+    const bool forInterface = IsKeyDown(shift);
+    const auto zoom = [forInterface](float factor) {
+        if (forInterface) {
+            ScaleInterface(factor);
+        } else {
+            MainCamera::Instance().ZoomBy(factor, -1, -1);
+        }
+    };
+    if (keySettings.speedFaster.Matches(key)) {
+        if (!event.repeat) StepGameSpeed(true);
+    } else if (keySettings.speedSlower.Matches(key)) {
+        if (!event.repeat) StepGameSpeed(false);
+    } else if (keySettings.speedReset.Matches(key)) {
+        appState.worldSpeed = 50;
+        appState.refreshTitle = true;
+    } else if (keySettings.zoomIn.Matches(key)) {
+        zoom(zoomStep);
+    } else if (keySettings.zoomOut.Matches(key)) {
+        zoom(1 / zoomStep);
+    } else if (keySettings.zoomReset.Matches(key)) {
+        if (forInterface) {
+            ScaleInterface(0);
+        } else {
+            MainCamera::Instance().ZoomTo(1, -1, -1);
+        }
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void HandleKeyDown(const SDL_KeyboardEvent& event) {
+    const bool hasCtrl = IsKeyDown(ctrl), hasShift = IsKeyDown(shift), hasAlt = IsKeyDown(alt);
+    if (hasCtrl && HandleShortcut(event)) return;
+
+    const std::int32_t key = ToVirtualKey(event.key);
+    if (key == tab && hasAlt) return;
+    if (key == pause) {
+        if (hasAlt || (hasCtrl && hasShift)) {
+            appState.quit = true;
+        } else if (hasShift && App::DebugKeysEnabled()) {
+            appState.running = !appState.running;
+        }
+    }
+    if (key == space && !appState.running) appState.singleStep = true;
+    if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
+    if (!event.repeat && ((key == home && hasShift) || (key == enter && hasAlt))) {
+        if (key == home) {
+            App::NextDisplayResolution();
+        } else {
+            App::ToggleFullScreen();
+        }
+        appState.refreshView = true;
+    }
+
+    Queue::Event record{Queue::keyDown, key};
+    record.isPunctuation = event.key > SDLK_SPACE && event.key < SDLK_0;
+    inputEventQueue.Add(record);
+    if (!hasCtrl && (key == backspace || key == tab || key == enter || key == escape))
+        inputEventQueue.Add({Queue::character, key});
+}
+
+// Scripts know the 256 characters of Latin-1. All others, and control characters, are left out.
+void HandleText(std::string_view text) {
+    for (std::size_t i = 0; i < text.size();) {
+        const auto isFollower = [&](std::size_t at) {
+            return at < text.size() && (static_cast<unsigned char>(text[at]) & 0xC0) == 0x80;
+        };
+        const int lead = static_cast<unsigned char>(text[i++]);
+        std::int32_t character = lead < 0x80 ? lead : 0;
+        if (lead >= 0xC0 && lead < 0xE0 && isFollower(i))
+            character = (lead & 0x1F) << 6 | (text[i++] & 0x3F);
+        while (lead >= 0x80 && isFollower(i))
+            ++i;
+        if (character >= 32 && character < 256 && character != 127)
+            inputEventQueue.Add({Queue::character, character});
+    }
+}
+
+void HandleWheel(const SDL_MouseWheelEvent& event) {
+    const float sign = event.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
+    const float horizontal = event.x * sign, vertical = event.y * sign;
+    const Vector2 position = ViewPosition(event.mouse_x, event.mouse_y);
+    if (IsKeyDown(ctrl)) {
+        const float amount = vertical != 0 ? vertical : horizontal;
+        if (amount == 0) return;
+        if (IsKeyDown(shift)) {
+            ScaleInterface(amount > 0 ? zoomStep : 1 / zoomStep);
+        } else {
+            MainCamera::Instance().ZoomBy(std::pow(zoomStep, amount), int(position.x),
+                                          int(position.y));
+        }
+    } else if (vertical != 0 || horizontal != 0) {
+        constexpr float notch = 120;
+        inputEventQueue.Add({Queue::wheel, std::int32_t(position.x), std::int32_t(position.y),
+                             std::int32_t(vertical * notch), std::int32_t(horizontal * notch)});
+    }
+}
+
+#if SDL_VERSION_ATLEAST(3, 4, 0)
+void HandlePinch(float scale) {
+    if (!(scale > 0) || scale == 1) return;
+    float x = 0, y = 0;
+    SDL_GetMouseState(&x, &y);
+    const Vector2 position = ViewPosition(x, y);
+    MainCamera::Instance().ZoomTo(DisplayEngine::Instance().GetZoom() * scale, int(position.x),
+                                  int(position.y));
+}
+#endif
+
+std::int32_t ButtonBit(std::uint8_t button) {
+    switch (button) {
+        case SDL_BUTTON_LEFT:
+            return Queue::left;
+        case SDL_BUTTON_RIGHT:
+            return Queue::right;
+        case SDL_BUTTON_MIDDLE:
+            return Queue::middle;
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
+void HandleSDLEvent(const SDL_Event& event) {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    switch (event.type) {
+        // The scripts of the game decide what closing the window means, as they do for Escape.
+        case SDL_EVENT_QUIT:
+            inputEventQueue.Add({Queue::keyDown, escape});
+            inputEventQueue.Add({Queue::character, escape});
+            inputEventQueue.Add({Queue::keyUp, escape});
+            break;
+        case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
+        case SDL_EVENT_WINDOW_DISPLAY_SCALE_CHANGED:
+            engine.OnDisplayChanged();
+            break;
+        case SDL_EVENT_WINDOW_MOVED:
+            appState.windowMoved = true;
+            break;
+        case SDL_EVENT_WINDOW_RESIZED:
+            appState.newWidth = event.window.data1;
+            appState.newHeight = event.window.data2;
+            appState.resizeTime = SDL_GetTicks();
+            break;
+        case SDL_EVENT_KEY_DOWN:
+            HandleKeyDown(event.key);
+            break;
+        case SDL_EVENT_KEY_UP:
+            inputEventQueue.Add({Queue::keyUp, ToVirtualKey(event.key.key)});
+            break;
+        case SDL_EVENT_TEXT_INPUT:
+            if (!IsKeyDown(ctrl)) HandleText(event.text.text);
+            break;
+        case SDL_EVENT_MOUSE_MOTION:
+            AddMouseEvent(Queue::mouseMove, ViewPosition(event.motion.x, event.motion.y));
+            break;
+        case SDL_EVENT_MOUSE_BUTTON_DOWN:
+        case SDL_EVENT_MOUSE_BUTTON_UP:
+            if (const std::int32_t button = ButtonBit(event.button.button)) {
+                AddMouseEvent(event.button.down ? Queue::buttonDown : Queue::buttonUp,
+                              ViewPosition(event.button.x, event.button.y), button);
+            }
+            break;
+        case SDL_EVENT_MOUSE_WHEEL:
+            HandleWheel(event.wheel);
+            break;
+#if SDL_VERSION_ATLEAST(3, 4, 0)
+        case SDL_EVENT_PINCH_UPDATE:
+            HandlePinch(event.pinch.scale);
+            break;
+#endif
+        case SDL_EVENT_RENDER_TARGETS_RESET:
+            engine.OnRenderTargetsReset(false);
+            break;
+        case SDL_EVENT_RENDER_DEVICE_RESET:
+            engine.OnRenderTargetsReset(true);
+            break;
+        case SDL_EVENT_RENDER_DEVICE_LOST:
+            engine.MarkDeviceLost();
+            break;
+        default:
+            if (event.type >= SDL_EVENT_DISPLAY_FIRST && event.type <= SDL_EVENT_DISPLAY_LAST)
+                engine.OnDisplayChanged();
+    }
+}

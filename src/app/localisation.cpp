@@ -1,0 +1,55 @@
+#include <clocale>
+
+#include "app/app.h"
+#include "creature/creature_tables.h"
+#include "foundation/catalogue.h"
+#include "foundation/configurator.h"
+#include "foundation/directory_manager.h"
+#include "foundation/error_message.h"
+
+namespace {
+
+// What language.cfg says, or else user.cfg.
+std::string LanguageSetting(const std::string& key, const std::string& otherwise) {
+    Configurator language;
+    language.Read("language.cfg");
+    std::string value = otherwise;
+    Configurator::User().Get(key, value);
+    language.Get(key, value);
+    return value;
+}
+
+}  // namespace
+
+std::string App::ReadLanguage() {
+    return LanguageSetting("Language", "en");
+}
+
+bool App::InitLocalisation() {
+    const std::string locale = LanguageSetting("LanguageCLibrary", "english");
+    if (!std::setlocale(LC_TIME, locale.c_str())) std::setlocale(LC_TIME, "");
+    std::setlocale(LC_NUMERIC, "C");
+
+    const std::string context = "App::InitLocalisation";
+    const std::string language = ReadLanguage();
+    std::vector<std::string> folders;
+    for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
+        folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
+    try {
+        Catalogue::Instance().Load(folders, language);
+    } catch (const Catalogue::Err& error) {
+        ErrorMessageHandler::ShowException(error, context);
+        return false;
+    }
+    if (!CreatureTables::Load()) return false;
+
+    std::string worldFolder;
+    if (!DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Catalogue, worldFolder, false))
+        return true;
+    try {
+        Catalogue::Instance().AddDir(worldFolder, language);
+    } catch (const Catalogue::Err& error) {
+        ErrorMessageHandler::ShowException(error, context);
+    }
+    return true;
+}

@@ -1,0 +1,178 @@
+#include "app/main_loop.h"
+
+#include <SDL3/SDL.h>
+
+#include <atomic>
+#include <utility>
+
+#include "app/app.h"
+#include "app/app_state.h"
+#include "app/input_events.h"
+#include "app/request_interface.h"
+#include "display/display_engine.h"
+#include "display/input_event_queue.h"
+#include "display/main_camera.h"
+
+namespace {
+
+constexpr std::uint64_t millisecond = 1'000'000;
+
+std::atomic<std::uint32_t> wakeEvent = 0;
+std::atomic<bool> endRequested = false;
+
+FramePacer::Display GetDisplay() {
+    const DisplayEngine* const engine = DisplayEngine::Existing();
+    if (!engine) return {};
+    return {engine->IsVSyncOn(), engine->IsVSyncPacingTrusted(), engine->GetRefreshIntervalNs()};
+}
+
+// A program without a window is as one whose window is covered.
+bool IsOccluded() {
+    const DisplayEngine* const engine = DisplayEngine::Existing();
+    SDL_Window* const window = engine ? engine->GetWindow() : nullptr;
+    constexpr SDL_WindowFlags covered =
+        SDL_WINDOW_OCCLUDED | SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED;
+    return !window || (SDL_GetWindowFlags(window) & covered) != 0;
+}
+
+}  // namespace
+
+MainLoop::MainLoop()
+    : roundStart(SDL_GetTicksNS()), framePacer(roundStart), lastPresent(roundStart) {
+    if (wakeEvent == 0) wakeEvent = SDL_RegisterEvents(1);
+}
+
+void MainLoop::Wake() {
+    SDL_Event event{};
+    event.type = wakeEvent;
+    if (event.type != 0) SDL_PushEvent(&event);
+}
+
+void MainLoop::RequestEnd() {
+    endRequested = true;
+}
+
+void MainLoop::Run() {
+    while (!appState.quit && !endRequested)
+        Round();
+}
+
+void MainLoop::Round() {
+    const std::uint64_t start = SDL_GetTicksNS();
+    const double elapsed = double(start - roundStart) / millisecond;
+    roundStart = start;
+
+    HandleEvents();
+    UpdateDisplay();
+    const bool ticked = RunTicks(elapsed);
+    if (RequestInterface::Instance().HandleIncoming()) answeredRequest = true;
+    const bool isFrameForced =
+        answeredRequest &&
+        SDL_GetTicksNS() - lastPresent >= std::uint64_t(appState.tickLength) * millisecond;
+    const bool presented = Render(ticked || hadEvent || isFrameForced);
+    hadEvent = false;
+
+    if (!appState.fastTicks) {
+        Sleep(appState.occluded
+                  ? std::uint64_t(appState.tickLength) * millisecond
+                  : FramePacer::Interval(presented, appState.maxFramesPerSecond, GetDisplay()));
+    }
+}
+
+void MainLoop::HandleEvents() {
+    SDL_Event event;
+    while (SDL_PollEvent(&event))
+        HandleEvent(event);
+}
+
+void MainLoop::HandleEvent(const SDL_Event& event) {
+    if (event.type == wakeEvent) return;
+    hadEvent = true;
+    HandleSDLEvent(event);
+}
+
+void MainLoop::UpdateDisplay() {
+    appState.occluded = IsOccluded();
+    DisplayEngine& engine = DisplayEngine::Instance();
+    engine.PollDeviceRecovery();
+    // While the player drags the window's edge, its size changes many times.
+    constexpr std::uint64_t settled = 200;
+    if (appState.resizeTime != 0 && SDL_GetTicks() - appState.resizeTime >= settled) {
+        appState.resizeTime = 0;
+        appState.refreshView = true;
+        MainCamera& camera = MainCamera::Instance();
+        if (!camera.disabled) {
+            engine.OnWindowResized(appState.newWidth, appState.newHeight);
+            camera.UpdateView(true);
+        }
+    }
+    if (appState.toggleFullScreen) {
+        appState.toggleFullScreen = false;
+        App::ToggleFullScreen();
+    }
+    if (appState.refreshTitle) App::UpdateWindowTitle();
+}
+
+bool MainLoop::RunTicks(double elapsed) {
+    if (appState.fastTicks || !appState.running) {
+        if (appState.fastTicks || appState.singleStep) tickPacer.Forget();
+        if (!appState.running && !appState.singleStep) return false;
+        appState.singleStep = false;
+        RunTick();
+        return true;
+    }
+    // A tick may pause the game, end it or take long.
+    constexpr std::uint64_t mostWork = 50 * millisecond;
+    const std::uint64_t start = SDL_GetTicksNS();
+    tickPacer.BeginRound(elapsed, appState.tickLength, appState.worldSpeed);
+    while (appState.running && !appState.quit && tickPacer.IsTickDue() &&
+           SDL_GetTicksNS() - start < mostWork) {
+        RunTick();
+        tickPacer.OnTick();
+    }
+    return tickPacer.EndRound();
+}
+
+void MainLoop::RunTick() {
+    App::UpdateApp();
+    inputEventQueue.EndTick();
+}
+
+// Returns whether a frame has reached the screen.
+bool MainLoop::Render(bool changed) {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    const std::uint64_t before = engine.GetPresentedFrameCount();
+    const FramePacer::Display display = GetDisplay();
+    const float elapsed = framePacer.BeginFrame(SDL_GetTicksNS(), display);
+    if (!appState.worldFailed && !appState.occluded &&
+        (appState.displayRendering || appState.refreshOnce)) {
+        const bool isOnlyFrame = std::exchange(appState.refreshOnce, false);
+        MainCamera::Instance().Render(elapsed, appState.running, changed || isOnlyFrame);
+    }
+    const bool presented = engine.GetPresentedFrameCount() != before;
+    framePacer.EndFrame(presented, display);
+    if (presented) {
+        answeredRequest = false;
+        lastPresent = SDL_GetTicksNS();
+    }
+    return presented;
+}
+
+// Input and requests end the sleep early.
+void MainLoop::Sleep(std::uint64_t interval) {
+    const std::uint64_t end = roundStart + interval;
+    for (std::uint64_t now = SDL_GetTicksNS(); now + millisecond <= end; now = SDL_GetTicksNS()) {
+        if (RequestInterface::Instance().IsRequestPending() || endRequested) return;
+        SDL_Event event;
+        if (!SDL_WaitEventTimeout(&event, int((end - now) / millisecond))) break;
+        if (event.type == wakeEvent) return;
+        HandleEvent(event);
+    }
+    const std::uint64_t now = SDL_GetTicksNS();
+    if (now >= end) return;
+    if (appState.occluded) {
+        SDL_DelayNS(end - now);
+    } else {
+        SDL_DelayPrecise(end - now);
+    }
+}

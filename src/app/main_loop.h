@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/pacer.h"
+
+union SDL_Event;
+
+// Runs the game between its start and its end. Every round takes in what the player did, lets the
+// world tick as often as real time asks for, serves a request, draws a frame when something has
+// changed, and sleeps until the next one is due.
+class MainLoop {
+public:
+    MainLoop();
+
+    // Until appState.quit is set.
+    void Run();
+
+    // Ends the sleep, from any thread.
+    static void Wake();
+    // Ends the loop. A signal handler may call it.
+    static void RequestEnd();
+
+private:
+    void Round();
+    void HandleEvents();
+    void HandleEvent(const SDL_Event& event);
+    void UpdateDisplay();
+    bool RunTicks(double elapsed);
+    void RunTick();
+    bool Render(bool changed);
+    void Sleep(std::uint64_t interval);
+
+    std::uint64_t roundStart;
+    TickPacer tickPacer;
+    FramePacer framePacer;
+    std::uint64_t lastPresent;
+    bool answeredRequest = false;  // since the last frame
+    bool hadEvent = false;         // since the last frame was decided on
+};

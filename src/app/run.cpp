@@ -1,0 +1,148 @@
+#include <SDL3/SDL.h>
+
+#include <clocale>
+#include <cstdlib>
+#include <exception>
+#include <iostream>
+
+#include "app/app.h"
+#include "app/app_state.h"
+#include "app/command_line.h"
+#include "app/config_start.h"
+#include "app/main_loop.h"
+#include "app/request_interface.h"
+#include "display/display_engine.h"
+#include "foundation/configurator.h"
+#include "foundation/crash_handler.h"
+#include "foundation/directory_manager.h"
+#include "foundation/error_message.h"
+#include "foundation/log.h"
+#include "foundation/strings.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+
+namespace {
+
+// What the player would miss in a window goes to files, unless somebody looks at a terminal.
+void SetUpOutput() {
+    if (!HasTerminal() && !std::getenv("K7Q_CONSOLE") && !FileExists("console"))
+        RedirectOutput("stdout.txt", "stderr.txt");
+    SDL_SetLogOutputFunction(
+        [](void*, int, SDL_LogPriority, const char* message) {
+            std::cerr << "SDL: " << message << std::endl;
+        },
+        nullptr);
+}
+
+// A screen saver is started with one of three switches, and named after its program or at the end
+// of the command line. Everything else on the command line is the name of the game.
+void ReadCommandLine(std::string text) {
+    FlightRecorder::Log(FlightRecorder::Startup, "Processing command line\n");
+    const char first = text[text[0] == '/' || text[0] == '-' ? 1 : 0];
+    if (first == 's' || first == 'p' || first == 'c') {
+        std::string folder, name, extension;
+        GetExecutableFromCommandLine(folder, name, extension);
+        if (EqualsIgnoringCase(extension, "scr")) {
+            SetGameName(name);
+        } else if (appState.gameName.empty()) {
+            SetGameName(text.substr(text.rfind(' ') + 1));
+        }
+        appState.screenSaverMode = first == 's';
+        appState.screenSaverPreview = first == 'p';
+        appState.screenSaverConfiguration = first == 'c';
+        return;
+    }
+    const std::string autoKill = "--autokill";
+    for (const std::string& start : {autoKill + " ", autoKill}) {
+        if (!text.starts_with(start)) continue;
+        appState.autoKill = true;
+        text.erase(0, start.size());
+    }
+    SetGameName(text);
+}
+
+void SetUpWindow() {
+    SDL_Window* const window =
+        DisplayEngine::Existing() ? DisplayEngine::Existing()->GetWindow() : nullptr;
+    if (!window) return;
+    const std::string icon = Configurator::User().GetString("Icon");
+    if (!icon.empty()) {
+        if (SDL_Surface* const picture = SDL_LoadBMP(ResolvePath(icon).c_str())) {
+            SDL_SetWindowIcon(window, picture);
+            SDL_DestroySurface(picture);
+        }
+    }
+    SDL_SetWindowTitle(window, App::GetWindowTitle().c_str());
+    SDL_StartTextInput(window);
+}
+
+// From the settings to the end of the main loop. Returns the exit code.
+int Play() {
+    if (!InitInstance()) {
+        ErrorMessageHandler::NonLocalisable(
+            "NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg",
+            "InitInstance");
+        return 0;
+    }
+    if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
+    if (!App::InitLocalisation()) return 0;
+
+    std::int32_t disableSound = 0;
+    Configurator::User().GetInteger("DisableSound", disableSound);
+    if (!SDL_Init(SDL_INIT_VIDEO | (disableSound == 1 ? 0 : SDL_INIT_AUDIO))) {
+        std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
+        return 1;
+    }
+    SDL_HideCursor();
+    if (App::Init()) {
+        MainLoop loop;
+        RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);
+        SetUpWindow();
+        loop.Run();
+        RequestInterface::Instance().Stop();
+        App::ShutDown();
+        std::cout.flush();
+    }
+    SDL_Quit();
+    return 0;
+}
+
+int EndAfterException(const char* what) {
+    FlightRecorder::Log(FlightRecorder::Shutdown, "Exiting due to %s", what);
+    std::cout.flush();
+    SDL_Quit();
+    return 1;
+}
+
+}  // namespace
+
+int App::Run(int argumentCount, char** arguments) {
+    if (CrashHandler::ShowCrashDialog(product, argumentCount, arguments)) return 0;
+    CrashHandler::Install(product, GetVersionText().c_str());
+    ErrorReport::SetVersionText(GetVersionText());
+    std::atexit(FlightRecorder::EndLog);
+    SetUpOutput();
+    std::setlocale(LC_NUMERIC, "C");
+    // A request of the system to end must not look like the player closing the window.
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    OnEndRequest(MainLoop::RequestEnd);
+
+    try {
+        std::string commandLine;
+        for (int i = 1; i < argumentCount; ++i)
+            commandLine += (i > 1 ? " " : "") + std::string(arguments[i]);
+        ReadCommandLine(commandLine);
+        return appState.screenSaverPreview ? 0 : Play();
+    } catch (const std::exception& exception) {
+        FlightRecorder::Log(FlightRecorder::Fatal, "FATAL: Unrecoverable exception in main: %s",
+                            exception.what());
+        ErrorMessageHandler::ShowException(exception, "main");
+        return EndAfterException("unrecoverable exception");
+    } catch (...) {
+        FlightRecorder::Log(FlightRecorder::Fatal,
+                            "FATAL: Unknown unrecoverable exception in main");
+        ErrorMessageHandler::NonLocalisable(
+            "NLE0004: Unknown exception caught in initialisation or main loop", "main");
+        return EndAfterException("unknown unrecoverable exception");
+    }
+}

@@ -1,0 +1,80 @@
+#include "app/app.h"
+#include "app/app_state.h"
+#include "app/key_settings.h"
+#include "foundation/configurator.h"
+#include "foundation/log.h"
+
+namespace {
+
+void Row(const char* name, const std::string& current, const char* classic) {
+    DebugPrint("  %-30s %-15s %-15s\n", name, current.c_str(), classic);
+}
+
+void FlagRow(const char* name, bool value, const char* classic) {
+    Configurator::GetUserBool(name, value);
+    Row(name, value ? "1" : "0", classic);
+}
+
+void IntegerRow(const char* name, std::int32_t value, const char* classic) {
+    Configurator::User().GetInteger(name, value);
+    Row(name, std::to_string(value), classic);
+}
+
+std::string DialectName() {
+    switch (appState.dialect) {
+        case 0:
+            return "Standard (Orvanel / Quayholm)";
+        case 1:
+            return "Village (Brindlewick, Fenmarrow, Tumblecove)";
+        case 2:
+            return "Direct Display (Glimmerkin)";
+        default:
+            return "Unknown (Dialect " + std::to_string(appState.dialect) + ")";
+    }
+}
+
+}  // namespace
+
+// Tells authors in which points this game behaves otherwise than the first engine did.
+void App::WriteSettingsReport() {
+    const Configurator& user = Configurator::User();
+    DebugPrint("\n          Ferrolan Edition %s Configuration\n", GetEditionVersion().c_str());
+    DebugPrint("          =================================\n");
+    DebugPrint("\n  Active dialect: %s\n\n", DialectName().c_str());
+    Row("Setting", "Current", "Classic");
+    Row("-------", "-------", "-------");
+    FlagRow("WASDScrolling", false, "N/A");
+    FlagRow("WindowedEdgeScrolling", false, "N/A");
+    for (const KeySetting* setting : keySettings.All())
+        Row(setting->name, setting->GetText(), "N/A");
+    FlagRow("ScreenTransitions", true, "1");
+    IntegerRow("ClassicCAEmission", 0, "1");
+    IntegerRow("CompatibleSaves", 0, "1");
+    IntegerRow("CompatibleExports", 0, "1");
+    IntegerRow("UseOffsetChemicalMutations", 1, "0");
+    IntegerRow("PreventCrossSpeciesAppearanceMutations", 0, "0");
+    IntegerRow("PreventGorf", 1, "0");
+    IntegerRow("PreventVariantMutations", 1, "0");
+    IntegerRow("ItOverrideScripts", 1, "0");
+    IntegerRow("ReplaceUpdatedAssets", 1, "0");
+    IntegerRow("InitialVolume", 100, "N/A");
+    IntegerRow("MusicMoodTracking", 7, "3");
+    float offScreenSounds = 1;
+    Configurator::GetUserFloat("OffScreenSounds", offScreenSounds);
+    DebugPrint("  %-30s %-15g %-15s\n", "OffScreenSounds", double(offScreenSounds), "0");
+    IntegerRow("ZoomSounds", 2, "N/A");
+    IntegerRow("ResumeSounds", 1, "0");
+    const std::string resolution = user.GetString("FullscreenResolution");
+    Row("FullscreenResolution", resolution.empty() ? "(native)" : resolution, "N/A");
+    std::int32_t split = 0;
+    user.GetInteger("SplitDirectory", split);
+    Row("SplitDirectory", split != 0 ? "1" : "(auto)", "1");
+    DebugPrint("\n  To change: Edit the file: %s\n", user.GetFileName().c_str());
+    DebugPrint("  Example:   ClassicCAEmission 1\n\n");
+    Row("Variable", "QV Default", "Classic");
+    Row("--------", "----------", "-------");
+    Row("engine_chattiness_chance", "0.14", "~0.71");
+    DebugPrint("\n  To change: setv game \"variable_name\" value\n");
+    DebugPrint("  Example:   setv game \"engine_chattiness_chance\" 0.71\n");
+    DebugPrint("\n");
+}

@@ -1,0 +1,24 @@
+#include "app/app.h"
+#include "app/app_state.h"
+#include "display/display_engine.h"
+#include "display/main_camera.h"
+#include "foundation/configurator.h"
+#include "foundation/log.h"
+#include "net/modules.h"
+
+void App::ShutDown() {
+    FlightRecorder::Log(FlightRecorder::Shutdown, "App Shutting down...");
+    MainCamera& camera = MainCamera::Instance();
+    camera.disabled = true;
+    Configurator& user = Configurator::User();
+    if (!appState.screenSaverMode && !appState.screenSaverPreview)
+        user.Set("FullScreen", camera.fullScreen ? "1" : "0");
+    DisplayEngine::Instance().Shutdown();
+    user.Write();
+
+    MainCamera::Destroy();
+    DisplayEngine::Replace(nullptr);
+    for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
+        module->ShutDown();
+    FlightRecorder::Log(FlightRecorder::Shutdown, "TheApp has shutdown...\n");
+}

@@ -1,0 +1,100 @@
+#include <cmath>
+#include <cstdlib>
+#include <random>
+
+#include "app/app.h"
+#include "app/app_state.h"
+#include "app/key_settings.h"
+#include "foundation/catalogue.h"
+#include "foundation/configurator.h"
+#include "foundation/error_message.h"
+#include "foundation/log.h"
+#include "foundation/random.h"
+#include "net/modules.h"
+#include "platform/dialogs.h"
+#include "platform/named_objects.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+
+namespace {
+
+void LogStep(const char* step) {
+    FlightRecorder::Log(FlightRecorder::Startup, "%s", step);
+}
+
+// Two copies of a game would write the same worlds. The lock goes with the process.
+bool BecomeOnlyCopy() {
+    static SharedMemory lock;
+    while (!lock.Create(appState.gameName + "_unique", 0)) {
+        if (appState.screenSaverMode) EndProcess(255);
+        Dialog dialog;
+        dialog.title = appState.gameName;
+        dialog.text = appState.gameName + " " + Catalogue::Instance().Get("app_error", 0);
+        dialog.buttons = {"Retry", "Cancel"};
+        dialog.answerUnseen = 1;
+        if (ShowDialog(dialog) == 1) return false;
+    }
+    return true;
+}
+
+void ReadLogMask() {
+    LogStep("Flight recorder self reference ;-)");
+    std::int32_t mask = 33;
+    Configurator::User().GetInteger("FlightRecorderMask", mask);
+    if (PathExists("logtastic")) mask |= FlightRecorder::Startup | FlightRecorder::Shutdown;
+    FlightRecorder::SetMask(mask);
+}
+
+void ReadScrollKeys() {
+    bool letters = false;
+    Configurator::GetUserBool("WASDScrolling", letters);
+    if (letters) appState.scrollKeys = {'A', 'D', 'W', 'S'};
+    constexpr const char* names[] = {"ScrollKeyLeft", "ScrollKeyRight", "ScrollKeyUp",
+                                     "ScrollKeyDown"};
+    for (std::size_t i = 0; i < std::size(names); ++i)
+        Configurator::GetUserFlag(names[i], appState.scrollKeys[i]);
+}
+
+void ReadInterfaceSettings() {
+    const Configurator& user = Configurator::User();
+    ReadScrollKeys();
+    for (KeySetting* setting : keySettings.All())
+        setting->Read();
+    user.GetBool("WindowedEdgeScrolling", appState.windowedEdgeScrolling);
+    user.GetBool("ScreenTransitions", appState.screenTransitions);
+    std::int32_t transitionTime = 0;
+    user.GetInteger("ScreenTransitionTime", transitionTime);
+    if (transitionTime > 0) appState.screenTransitionTime = transitionTime;
+    user.GetInteger("MaxFPS", appState.maxFramesPerSecond);
+    if (appState.maxFramesPerSecond < 0) appState.maxFramesPerSecond = 0;
+    user.GetBool("ItOverrideScripts", appState.itOverrideScripts);
+    user.GetFloat("OffScreenSounds", appState.offScreenSounds);
+    if (!std::isfinite(appState.offScreenSounds) || appState.offScreenSounds < 0)
+        appState.offScreenSounds = 1;
+    user.GetInteger("ZoomSounds", appState.zoomSounds);
+    if (appState.zoomSounds < 0 || appState.zoomSounds > 2) appState.zoomSounds = 2;
+    user.GetBool("ResumeSounds", appState.resumeSounds);
+}
+
+void SeedRandomGenerators() {
+    LogStep("Seeding random number generators");
+    const unsigned seed = std::random_device()();
+    std::srand(seed);
+    RandomGenerator::Seed(seed);
+}
+
+}  // namespace
+
+bool App::Init() {
+    LogStep("In App init");
+    if (!BecomeOnlyCopy()) return false;
+    ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
+    ReadLogMask();
+    ReadInterfaceSettings();
+    SeedRandomGenerators();
+    LogStep("Setting up view");
+    if (!InitialiseMainView()) return false;
+    LogStep("Reinitialising catalogue files");
+    InitLocalisation();
+    return true;
+}

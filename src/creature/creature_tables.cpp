@@ -1,0 +1,60 @@
+#include "creature/creature_tables.h"
+
+#include <sstream>
+
+#include "foundation/catalogue.h"
+#include "foundation/error_message.h"
+#include "foundation/numbers.h"
+
+namespace {
+
+CreatureTables tables;
+
+const std::vector<std::pair<std::string, std::string>> usualBabyTalk = {
+    {"ph", "f"},  {"ss", "s"},   {"sh", "th"}, {"s", "th"},  {"th", "d"},  {"j", "d"},
+    {"r", "w"},   {"ion", "un"}, {"in", "im"}, {"nn", "n"},  {"rr", "r"},  {"ea", "ee"},
+    {"ai", "ay"}, {"v", "w"},    {"ck", "k"},  {"ng", "nk"}, {"oa", "ow"}, {"or", "aw"}};
+
+Classifier ClassifierFrom(const std::string& text) {
+    Classifier classifier;
+    std::istringstream(text) >> classifier.family >> classifier.genus >> classifier.species;
+    return classifier;
+}
+
+}  // namespace
+
+const CreatureTables& CreatureTables::Get() {
+    return tables;
+}
+
+bool CreatureTables::Load() {
+    const Catalogue& catalogue = Catalogue::Instance();
+    CreatureTables loaded;
+    const std::int32_t count = catalogue.GetCount("Agent Categories");
+    if (catalogue.GetCount("Agent Classifiers") != count) {
+        ErrorMessageHandler::Show("creature_error", 1,
+                                  "SensoryFaculty::SetupStaticVariablesFromCatalogue");
+        return false;
+    }
+    for (std::int32_t i = 0; i < count; ++i) {
+        loaded.categories.push_back({catalogue.Get("Agent Categories", i),
+                                     ClassifierFrom(catalogue.Get("Agent Classifiers", i))});
+    }
+    if (const auto strings = catalogue.FindTag("vocab_convert_chunks")) {
+        for (std::int32_t i = 0; i + 1 < *strings; i += 2) {
+            loaded.babyTalk.emplace_back(catalogue.Get("vocab_convert_chunks", i),
+                                         catalogue.Get("vocab_convert_chunks", i + 1));
+        }
+    } else {
+        loaded.babyTalk = usualBabyTalk;
+    }
+    for (std::size_t i = 0; i < decisions; ++i) {
+        const std::int32_t index = std::int32_t(i);
+        loaded.actionScripts[i] = ToInt32(catalogue.Get("Action Script To Neuron Mappings", index));
+        loaded.agentScripts[i] =
+            ToInt32(catalogue.Get("Decision Offsets to Expected Agent Script", index));
+        loaded.decisionOfActionScript[loaded.actionScripts[i]] = index;
+    }
+    tables = std::move(loaded);
+    return true;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "agents/classifier.h"
+
+// What the catalogue tells about creatures: how they sort the agents around them, what their
+// decisions mean, and how their young distort words. Read again whenever the catalogue is.
+struct CreatureTables {
+    struct Category {
+        std::string name;
+        Classifier classifier;
+    };
+
+    static const CreatureTables& Get();
+    // Throws Catalogue::Err when a text is missing. False, with everything as it was and after an
+    // error dialog, when the categories and their classifiers don't agree.
+    static bool Load();
+
+    static constexpr std::size_t decisions = 14;
+
+    std::vector<Category> categories;
+    std::vector<std::pair<std::string, std::string>> babyTalk;  // from, to
+    std::array<std::int32_t, decisions> actionScripts{};        // the script of the creature itself
+    std::array<std::int32_t, decisions> agentScripts{};  // the one of the agent that it acts on
+    std::map<std::int32_t, std::int32_t> decisionOfActionScript;
+};

@@ -1,0 +1,3 @@
+#include "display/translated_char_target.h"
+
+TranslatedCharTarget* TranslatedCharTarget::focus = nullptr;

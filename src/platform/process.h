@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+// What the system lets a program do about itself.
+
+// Whether somebody watches standard output or standard error in a terminal.
+bool HasTerminal();
+// Sends standard output and standard error to two files in the working folder or, where that can't
+// be written, in the one for temporary files. What can't be opened stays as it was.
+void RedirectOutput(const std::string& outputFile, const std::string& errorFile);
+
+// Calls the function when the user or the system asks the program to end. It may only set flags.
+void OnEndRequest(void (*function)());
+
+// Ends the program at once, without any clean-up.
+[[noreturn]] void EndProcess(int exitCode);

@@ -1,0 +1,113 @@
+#include "app/input_events.h"
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include "app/app_state.h"
+#include "app/key_settings.h"
+#include "display/input_event_queue.h"
+#include "platform/virtual_keys.h"
+
+namespace {
+
+// The records that an event leaves, as "kind x y button horizontal;".
+std::string Records(const SDL_Event& event) {
+    HandleSDLEvent(event);
+    std::string text;
+    for (const InputEventQueue::Event& record : inputEventQueue.GetEvents()) {
+        text += std::to_string(record.kind);
+        for (const std::int32_t value : {record.x, record.y, record.button, record.horizontal})
+            text += " " + std::to_string(value);
+        text += ";";
+    }
+    inputEventQueue.EndTick();
+    return text;
+}
+
+SDL_Event TypedText(const char* text) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_TEXT_INPUT;
+    event.text.text = text;
+    return event;
+}
+
+SDL_Event PressedKey(SDL_Keycode key) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = key;
+    return event;
+}
+
+}  // namespace
+
+TEST(InputEvents, BecomeRecordsForTheNextTick) {
+    SDL_Event quit{}, move{}, button{}, wheel{};
+    quit.type = SDL_EVENT_QUIT;
+    move.type = SDL_EVENT_MOUSE_MOTION;
+    move.motion.x = 10.7f;
+    move.motion.y = 20;
+    button.type = SDL_EVENT_MOUSE_BUTTON_DOWN;
+    button.button.button = SDL_BUTTON_MIDDLE;
+    button.button.down = true;
+    button.button.x = 3;
+    wheel.type = SDL_EVENT_MOUSE_WHEEL;
+    wheel.wheel.direction = SDL_MOUSEWHEEL_FLIPPED;
+    wheel.wheel.y = -1;
+    wheel.wheel.x = 0.5f;
+    const struct {
+        SDL_Event event;
+        const char* records;
+    } cases[] = {
+        {quit, "1 27 0 0 0;64 27 0 0 0;2 27 0 0 0;"},
+        {move, "4 10 20 0 0;"},
+        {button, "8 3 0 4 0;"},
+        {wheel, "32 0 0 120 -60;"},
+        {PressedKey(SDLK_A), "1 65 0 0 0;"},
+        {PressedKey(SDLK_RETURN), "1 13 0 0 0;64 13 0 0 0;"},
+        {TypedText("a\u00e9\u20ac.\x7f"), "64 97 0 0 0;64 233 0 0 0;64 46 0 0 0;"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(c.records, Records(c.event));
+    EXPECT_FALSE(appState.quit);
+}
+
+TEST(InputEvents, TellPunctuationFromEditingKeys) {
+    HandleSDLEvent(PressedKey(SDLK_PERIOD));
+    HandleSDLEvent(PressedKey(SDLK_DELETE));
+    const auto& events = inputEventQueue.GetEvents();
+    ASSERT_EQ(2u, events.size());
+    EXPECT_EQ(46, events[0].x);
+    EXPECT_TRUE(events[0].isPunctuation);
+    EXPECT_EQ(46, events[1].x);
+    EXPECT_FALSE(events[1].isPunctuation);
+    inputEventQueue.EndTick();
+}
+
+TEST(VirtualKeys, FollowTheCodesOfTheGames) {
+    const struct {
+        SDL_Keycode key;
+        int virtualKey;
+    } cases[] = {{SDLK_Z, 90},        {SDLK_MINUS, 189}, {SDLK_EQUALS, 187},  {SDLK_F15, 126},
+                 {SDLK_KP_9, 105},    {SDLK_KP_0, 96},   {SDLK_KP_ENTER, 13}, {SDLK_MENU, 18},
+                 {SDLK_CAPSLOCK, 0},  {SDLK_RALT, 165},  {SDLK_PERIOD, 46},   {SDLK_5, 53},
+                 {SDLK_PAGEDOWN, 34}, {SDLK_SPACE, 32}};
+    for (const auto& c : cases)
+        EXPECT_EQ(c.virtualKey, ToVirtualKey(c.key)) << c.key;
+}
+
+TEST(GameSpeed, GoesFromPresetToPreset) {
+    const struct {
+        int speed, faster, slower;
+    } cases[] = {{50, 40, 75}, {60, 50, 75},    {5, 5, 10},
+                 {3, 3, 5},    {200, 100, 200}, {300, 200, 300}};
+    const AppState before = appState;
+    for (const auto& c : cases) {
+        appState.worldSpeed = c.speed;
+        StepGameSpeed(true);
+        EXPECT_EQ(c.faster, appState.worldSpeed);
+        appState.worldSpeed = c.speed;
+        StepGameSpeed(false);
+        EXPECT_EQ(c.slower, appState.worldSpeed);
+    }
+    appState = before;
+}

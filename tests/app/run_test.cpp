@@ -1,0 +1,57 @@
+#include <gtest/gtest.h>
+
+#include <csignal>
+
+#include "platform/named_objects.h"
+#include "support/running_game.h"
+
+TEST(Program, ServesRequestsUntilItIsToldToEnd) {
+    RunningGame game;
+    game.Start();
+    EXPECT_EQ("5\n", game.Ask("outv 5"));
+    EXPECT_EQ("3\n", game.Ask({}, "outv 3"));
+    EXPECT_EQ("", game.Ask("setv va00 1"));
+    const std::string refusal = game.Ask("outv bogus");
+    EXPECT_TRUE(refusal.starts_with("Expected a number")) << refusal;
+    EXPECT_TRUE(refusal.ends_with(":1")) << refusal;
+
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+    EXPECT_EQ("The game \"" + game.name + "\" is not running.\n:1", game.Ask("outv 5"));
+    EXPECT_FALSE(SharedMemory::Exists(game.name + "_mem"));
+    const std::string log = game.Read("vivarions_engine_logfile.txt");
+    EXPECT_NE(std::string::npos, log.find("TheApp has shutdown...")) << log;
+    EXPECT_NE(std::string::npos, log.find("LOG ENDED ")) << log;
+}
+
+TEST(Program, RunsOneCopyOfAGame) {
+    RunningGame game;
+    game.Start();
+    EXPECT_EQ(0, game.RunToEnd());
+    EXPECT_NE(std::string::npos, game.GetOutput().find(game.name + " ")) << game.GetOutput();
+    EXPECT_EQ("5\n", game.Ask("outv 5"));
+    EXPECT_EQ(-SIGKILL, game.End(SIGKILL));
+
+    game.Start();
+    EXPECT_EQ("5\n", game.Ask("outv 5"));
+    EXPECT_EQ(0, game.End(SIGINT));
+}
+
+TEST(Program, TellsWhyItCannotStart) {
+    const struct {
+        const char* file;
+        const char* content;
+        const char* message;
+    } cases[] = {
+        {"user.cfg", "three bare words\n", "NLE0015: "},
+        {"machine.cfg", "\"Game Name\" Lost\n", "NLE0001: 'Main Directory' setting not found."},
+        {"machine.cfg", "\"Main Directory\" nowhere\n", "NLE0002: "},
+        {"Catalogue/bad.catalogue", "TAG \"vexo\"\n\"another\"\n", "CLE"},
+    };
+    for (const auto& c : cases) {
+        RunningGame game;
+        game.Write(c.file, c.content);
+        EXPECT_EQ(0, game.RunToEnd());
+        EXPECT_NE(std::string::npos, game.GetOutput().find(c.message)) << c.message << "\n"
+                                                                       << game.GetOutput();
+    }
+}

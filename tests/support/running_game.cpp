@@ -1,0 +1,88 @@
+#include "support/running_game.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <thread>
+
+#include "platform/named_objects.h"
+#include "support/places.h"
+
+namespace {
+
+int WaitFor(int process) {
+    int status = 0;
+    waitpid(process, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+}
+
+}  // namespace
+
+RunningGame::RunningGame() {
+    static int number = 0;
+    name = "Test game " + std::to_string(ProcessNumber()) + " " + std::to_string(++number);
+    Write("machine.cfg", "\"Game Name\" \"" + name + "\"\n\"Main Directory\" .\n");
+    Write("user.cfg", "FullScreen 0\nFlightRecorderMask 127\n");
+    std::filesystem::copy(SourceFolder() + "/content/starter/Catalogue", Path("Catalogue"),
+                          std::filesystem::copy_options::recursive);
+}
+
+RunningGame::~RunningGame() {
+    if (process) End(SIGKILL);
+}
+
+int RunningGame::Launch(const std::vector<std::string>& words, const std::string& input,
+                        const std::string& output) const {
+    Write("input.txt", input);
+    const int child = fork();
+    if (child != 0) return child;
+    setenv("XDG_CONFIG_HOME", Path("settings").c_str(), 1);
+    setenv("K7Q_CONSOLE", "1", 1);
+    setenv("K7Q_DIALOGS", "0", 1);
+    setenv("SDL_VIDEO_DRIVER", "dummy", 1);
+    setenv("SDL_AUDIO_DRIVER", "dummy", 1);
+    const int in = open(Path("input.txt").c_str(), O_RDONLY);
+    const int out = open(Path(output).c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+    dup2(in, 0);
+    dup2(out, 1);
+    dup2(out, 2);
+    std::vector<char*> arguments;
+    for (const std::string& word : words)
+        arguments.push_back(const_cast<char*>(word.c_str()));
+    arguments.push_back(nullptr);
+    if (chdir(Path().c_str()) == 0) execv(arguments[0], arguments.data());
+    _exit(127);
+}
+
+void RunningGame::Start() {
+    process = Launch({EngineProgram()}, "", "output.txt");
+    for (int i = 0; i < 3000; ++i) {
+        for (const std::string& game : SharedMemory::FindOwned("_mem")) {
+            if (game == name) return;
+        }
+        if (waitpid(process, nullptr, WNOHANG) != 0) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    FAIL() << "The game doesn't serve requests:\n" << GetOutput();
+}
+
+int RunningGame::RunToEnd() {
+    return WaitFor(Launch({EngineProgram()}, "", "output.txt"));
+}
+
+int RunningGame::End(int signal) {
+    if (signal != 0) kill(process, signal);
+    return WaitFor(std::exchange(process, 0));
+}
+
+std::string RunningGame::Ask(const std::vector<std::string>& words, const std::string& input) {
+    std::vector<std::string> all = {VexoProgram(), "-g", name};
+    all.insert(all.end(), words.begin(), words.end());
+    const int code = WaitFor(Launch(all, input, "answer.txt"));
+    const std::string answer = Read("answer.txt");
+    return code == 0 ? answer : answer + ":" + std::to_string(code);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "support/temporary_folder.h"
+
+// The real program, running a game of the test's own without a window. The game has the texts of
+// the starter game and nothing else, unless the test adds to its folder before Start.
+class RunningGame : public TemporaryFolder {
+public:
+    RunningGame();
+    ~RunningGame();
+
+    // Returns once requests are served.
+    void Start();
+    // Starts the program and waits for its end. Returns the exit code, or minus the signal.
+    int RunToEnd();
+    // Sends a signal, none for 0, and waits for the end.
+    int End(int signal);
+
+    // Calls the client with these words. Returns what it writes, and its exit code behind a colon
+    // when that isn't 0.
+    std::string Ask(const std::vector<std::string>& words, const std::string& input = {});
+    std::string Ask(const std::string& script) { return Ask(std::vector<std::string>{script}); }
+    std::string GetOutput() const { return Read("output.txt"); }
+
+    std::string name;
+
+private:
+    int Launch(const std::vector<std::string>& words, const std::string& input,
+               const std::string& output) const;
+
+    int process = 0;
+};
