@@ -2,6 +2,7 @@
 #include "app/app_state.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
+#include "display/progress_indicator.h"
 #include "foundation/configurator.h"
 #include "foundation/log.h"
 #include "net/modules.h"
@@ -16,6 +17,7 @@ void App::ShutDown() {
     DisplayEngine::Instance().Shutdown();
     user.Write();
 
+    ProgressIndicator::Unload();
     MainCamera::Destroy();
     DisplayEngine::Replace(nullptr);
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())

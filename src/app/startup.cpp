@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/app_state.h"
 #include "app/key_settings.h"
+#include "display/progress_indicator.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
@@ -83,6 +84,14 @@ void SeedRandomGenerators() {
     RandomGenerator::Seed(seed);
 }
 
+void LoadProgressIndicator() {
+    try {
+        ProgressIndicator::Load();
+    } catch (const BasicException& exception) {
+        ErrorMessageHandler::ShowException(exception, "App::CreateProgressBar");
+    }
+}
+
 }  // namespace
 
 bool App::Init() {
@@ -94,6 +103,7 @@ bool App::Init() {
     SeedRandomGenerators();
     LogStep("Setting up view");
     if (!InitialiseMainView()) return false;
+    LoadProgressIndicator();
     LogStep("Reinitialising catalogue files");
     InitLocalisation();
     return true;

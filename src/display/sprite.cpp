@@ -55,6 +55,21 @@ Sprite::~Sprite() {
     }
 }
 
+void Sprite::RebindGallery(const Gallery* oldGallery) {
+    if (!oldGallery) return;
+    for (Layer& layer : layers) {
+        if (oldGallery->Contains(layer.plain)) layer.plain = nullptr;
+        if (oldGallery->Contains(layer.compressed)) layer.compressed = nullptr;
+    }
+}
+
+void Sprite::ClearCanvas() {
+    if (!privateGallery) return;
+    for (const Layer& layer : layers) {
+        if (layer.plain) layer.plain->Clear();
+    }
+}
+
 void Sprite::ShowLayer(int layer) {
     layers.at(layer).shown = true;
     if (layer == 0) {

@@ -51,6 +51,8 @@ public:
     void ShowLayer(int layer);
     // Forgets the bitmaps of a gallery that is about to be released or to change its images.
     void RebindGallery(const Gallery* oldGallery);
+    // Empties what text and graphs have drawn into the bitmaps of a private gallery.
+    void ClearCanvas();
 
     // --- Galleries: one counted reference each, released with the sprite ---
 

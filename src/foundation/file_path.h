@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/directory_manager.h"
+#include "foundation/strings.h"
 
 class VivarionsArchive;
 
@@ -20,6 +21,8 @@ public:
 
     const std::string& GetName() const { return name; }
     std::int32_t GetKind() const { return kind; }
+    // So that names which mean the same file are the same.
+    void LowerCaseName() { LowerCase(name); }
 
     // Looks among the player's data, then in the world's folder. True when the file is there;
     // otherwise the path is where the world's own copy belongs, if there is a world.

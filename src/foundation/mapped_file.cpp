@@ -17,7 +17,11 @@ void MemoryMappedFile::Open(const std::string& name, File::Access access, std::u
         throw MemoryMappedFileException(
             ErrorMessageHandler::Format("file_error", 0, "MemoryMappedFile::Open", name), __LINE__);
     }
-    data = MapFile(file.stream, wanted, writable);
+    Map(wanted, writable);
+}
+
+void MemoryMappedFile::Map(std::uint32_t newSize, bool writable) {
+    data = MapFile(file.stream, newSize, writable);
     if (!data) {
         const std::string reason = LastSystemErrorText();
         file.Close();
@@ -26,7 +30,19 @@ void MemoryMappedFile::Open(const std::string& name, File::Access access, std::u
             __LINE__);
     }
     externalView = false;
-    size = wanted;
+    size = newSize;
+}
+
+void MemoryMappedFile::Grow(std::uint32_t newSize) {
+    if (externalView || !data || newSize <= size) return;
+    if (!GrowFile(file.stream, newSize)) {
+        throw MemoryMappedFileException(
+            ErrorMessageHandler::Format("file_error", 5, "MemoryMappedFile::Grow",
+                                        LastSystemErrorText()),
+            __LINE__);
+    }
+    UnmapFile(data, size);
+    Map(newSize, true);
 }
 
 void MemoryMappedFile::OpenView(std::byte* view, std::uint32_t viewSize) {

@@ -23,6 +23,9 @@ public:
 
     // Size 0 means the file's own size; a larger one makes the file grow.
     void Open(const std::string& name, File::Access access, std::uint32_t size = 0);
+    // Makes a file that was opened for writing larger, and shows all of it at another address. The
+    // name isn't looked at, so that it may be another file's by now.
+    void Grow(std::uint32_t newSize);
     // Shows memory that somebody else holds, and keeps.
     void OpenView(std::byte* data, std::uint32_t size);
     void Close();
@@ -46,6 +49,7 @@ public:
     }
 
 private:
+    void Map(std::uint32_t newSize, bool writable);
     std::byte* Advance(std::uint32_t count);
 
     std::byte* data = nullptr;

@@ -201,6 +201,16 @@ void Bitmap::ConvertPixelFormat(int32_t from, int32_t to) {
     Changed();
 }
 
+void Bitmap::Clear() {
+    if (uint32_t* decoded = GetDecodedPixels()) {
+        std::fill_n(decoded, Area(), 0u);
+    } else if (uint16_t* own = GetOwnPixels()) {
+        std::fill_n(own, Area(), uint16_t{0});
+    }
+    noFilter = true;
+    Changed();
+}
+
 void Bitmap::Draw() {
     if (DisplayEngine* engine = DisplayEngine::Existing()) engine->DrawBitmap(position, *this);
 }
@@ -216,27 +226,7 @@ std::unique_ptr<uint32_t[]> Bitmap::MakeRGBA(const TintParams* tint) {
 
 bool Bitmap::SaveAsBMP(const std::string& path, const TintParams* tint) {
     const auto picture = MakeRGBA(tint);
-    if (!picture) return false;
-    constexpr uint32_t headerSize = 54;
-    const auto columns = static_cast<uint32_t>(width), lines = static_cast<uint32_t>(height);
-    const uint32_t rowSize = (columns * 3 + 3) & ~3u, imageSize = rowSize * lines;
-    std::vector<uint8_t> file = {'B', 'M'};
-    file.reserve(headerSize + imageSize);
-    for (const uint32_t field : {headerSize + imageSize, 0u, headerSize, 40u, columns, lines}) {
-        AppendNumber(file, field);
-    }
-    AppendNumber<uint16_t>(file, 1);   // planes
-    AppendNumber<uint16_t>(file, 24);  // bits
-    for (const uint32_t field : {0u, imageSize, 2835u, 2835u, 0u, 0u})
-        AppendNumber(file, field);
-    for (uint32_t y = lines; y-- > 0;) {
-        for (const uint32_t *p = &picture[size_t{y} * columns], *end = p + columns; p < end; ++p) {
-            for (const int shift : {16, 8, 0})
-                file.push_back(static_cast<uint8_t>(*p >> shift));
-        }
-        file.resize(file.size() + rowSize - columns * 3);
-    }
-    return ReplaceFile(path, AsText(file));
+    return picture && ReplaceFile(path, AsText(EncodeBMP(picture.get(), width, height)));
 }
 
 bool Bitmap::SaveAsPNG(const std::string& path, const TintParams* tint) {

@@ -61,6 +61,8 @@ public:
     // Changing pixels
     virtual void ApplyTint(const TintManager& tint);
     virtual void ConvertPixelFormat(int32_t from, int32_t to);  // PixelFormat values
+    // Makes all pixels transparent, to be drawn into.
+    void Clear();
     void Changed() { ++changeCount; }
 
     // Output

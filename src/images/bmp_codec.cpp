@@ -194,3 +194,26 @@ std::unique_ptr<uint16_t[]> DecodeBMP(std::span<const uint8_t> file, int32_t& wi
     height = h.height;
     return pixels;
 }
+
+std::vector<uint8_t> EncodeBMP(const uint32_t* pixels, int32_t width, int32_t height) {
+    constexpr uint32_t headerSize = 54;
+    const auto columns = static_cast<uint32_t>(width), lines = static_cast<uint32_t>(height);
+    const uint32_t rowSize = (columns * 3 + 3) & ~3u, imageSize = rowSize * lines;
+    std::vector<uint8_t> file = {'B', 'M'};
+    file.reserve(headerSize + imageSize);
+    for (const uint32_t field : {headerSize + imageSize, 0u, headerSize, 40u, columns, lines}) {
+        AppendNumber(file, field);
+    }
+    AppendNumber<uint16_t>(file, 1);   // planes
+    AppendNumber<uint16_t>(file, 24);  // bits
+    for (const uint32_t field : {0u, imageSize, 2835u, 2835u, 0u, 0u})
+        AppendNumber(file, field);
+    for (uint32_t y = lines; y-- > 0;) {
+        for (const uint32_t *p = pixels + size_t{y} * columns, *end = p + columns; p < end; ++p) {
+            for (const int shift : {16, 8, 0})
+                file.push_back(static_cast<uint8_t>(*p >> shift));
+        }
+        file.resize(file.size() + rowSize - columns * 3);
+    }
+    return file;
+}

@@ -197,6 +197,10 @@ protected:
     void InstallGallery(Gallery* gallery);
     void AdoptFrameSize();
     void PlaceSprite();
+    // Shows the image that was saved, if the gallery still has it.
+    void ShowStoredImage();
+    // A picture without a gallery is saved like any other, but only some may be read back.
+    virtual bool MayLackGallery() const { return false; }
     // Whether the place in the gallery is one that this picture may show.
     bool IsUsable(int64_t image) const;
 
@@ -222,6 +226,8 @@ protected:
     uint32_t imageCount = 0;
 
 private:
+    void LoadStoredGallery();
+    void RepairAnimation();
     template <class Record>
     void DescribeOverlays(Record& record);
     template <class Record>

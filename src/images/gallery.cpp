@@ -73,10 +73,11 @@ Bitmap* Gallery::GetBitmap(uint32_t index) const {
 }
 
 bool Gallery::Contains(const Bitmap* bitmap) const {
-    for (uint32_t i = 0; i < count && HasImages(); ++i) {
-        if (bitmap == (images ? &images[i] : &compressedImages[i])) return true;
-    }
-    return false;
+    // The images stand in one array, whichever it is.
+    const auto among = [&](const auto& array) {
+        return array && bitmap >= array.get() && bitmap < array.get() + count;
+    };
+    return bitmap && (among(images) || among(compressedImages));
 }
 
 void Gallery::ApplyTint(const TintManager& tint) {
@@ -105,14 +106,19 @@ void Gallery::CutSheet(const uint16_t* pixels, int32_t sheetWidth, int32_t sheet
     frameHeight = newFrameHeight;
 }
 
-bool Gallery::CutSinglePicture(int32_t newFrameWidth, int32_t newFrameHeight) {
+bool Gallery::CanBeCut(int32_t newFrameWidth, int32_t newFrameHeight) const {
     if (!singlePicture || !images || count != 1 || newFrameWidth < 1 || newFrameHeight < 1) {
         return false;
     }
-    const Bitmap& sheet = images[0];
     const int64_t frames =
-        int64_t{sheet.width / newFrameWidth} * int64_t{sheet.height / newFrameHeight};
-    if (frames < 1 || frames > MostImagesInFile || !sheet.GetPixels()) return false;
+        int64_t{images[0].width / newFrameWidth} * int64_t{images[0].height / newFrameHeight};
+    return frames >= 1 && frames <= MostImagesInFile && images[0].GetPixels();
+}
+
+bool Gallery::CutSinglePicture(int32_t newFrameWidth, int32_t newFrameHeight) {
+    if (!CanBeCut(newFrameWidth, newFrameHeight)) return false;
+    const Bitmap& sheet = images[0];
+    const int32_t frames = (sheet.width / newFrameWidth) * (sheet.height / newFrameHeight);
     CutSheet(sheet.GetPixels(), sheet.width, sheet.height, newFrameWidth, newFrameHeight, 0,
              static_cast<uint32_t>(frames));
     singlePicture = false;

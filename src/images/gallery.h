@@ -58,6 +58,7 @@ public:
     // Cuts a gallery that is one uncut picture into as many frames of that size as it holds. False
     // when it is none, or smaller than a frame.
     bool CutSinglePicture(int32_t newFrameWidth, int32_t newFrameHeight);
+    bool CanBeCut(int32_t newFrameWidth, int32_t newFrameHeight) const;
     // Starts anew with that many empty images, for whoever fills them in.
     void MakeImages(uint32_t newCount);
     void ReleaseImages();

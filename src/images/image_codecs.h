@@ -23,6 +23,10 @@ std::vector<uint8_t> EncodePNG(const uint32_t* pixels, int32_t width, int32_t he
 // this reads; a picture that is cut off is black from there on.
 std::unique_ptr<uint16_t[]> DecodeBMP(std::span<const uint8_t> file, int32_t& width,
                                       int32_t& height);
+// A file of 24 bits for each pixel, which has no alpha.
+std::vector<uint8_t> EncodeBMP(const uint32_t* pixels, int32_t width, int32_t height);
+
+// Between files and pixels. A file is written as a whole or not at all.
 std::unique_ptr<uint16_t[]> ReadBMPFile(const std::string& path, int32_t& width, int32_t& height);
 
 bool WritePNGFile32(const std::string& path, const uint32_t* pixels, int32_t width, int32_t height);
@@ -32,5 +36,6 @@ struct S32Image {
     int32_t width = 0;
     int32_t height = 0;
 };
-// A sprite file of PNG streams. Either the whole file is written or none of it.
+// A sprite file of PNG streams; empty when an image can't be encoded.
+std::vector<uint8_t> EncodeS32File(std::span<const S32Image> images);
 bool WriteS32File(const std::string& path, std::span<const S32Image> images);

@@ -67,24 +67,27 @@ bool WritePNGFile32(const std::string& path, const uint32_t* pixels, int32_t wid
     return !stream.empty() && ReplaceFile(path, AsText(stream));
 }
 
-bool WriteS32File(const std::string& path, std::span<const S32Image> images) {
-    if (images.empty() || images.size() > MostImagesInFile) return false;
-    std::vector<std::vector<uint8_t>> streams;
-    std::vector<uint8_t> headers;
+std::vector<uint8_t> EncodeS32File(std::span<const S32Image> images) {
+    if (images.empty() || images.size() > MostImagesInFile) return {};
+    std::vector<uint8_t> headers, streams;
     AppendNumber<uint32_t>(headers, ImagesArePNG);
     AppendNumber(headers, static_cast<uint16_t>(images.size()));
-    uint64_t offset = SpriteHeaderSize + images.size() * ImageHeaderSize;
+    const uint64_t start = SpriteHeaderSize + images.size() * ImageHeaderSize;
     for (const S32Image& image : images) {
-        streams.push_back(EncodePNG(image.pixels, image.width, image.height));
-        if (streams.back().empty() || offset > std::numeric_limits<uint32_t>::max()) return false;
-        AppendNumber(headers, static_cast<uint32_t>(offset));
+        const std::vector<uint8_t> stream = EncodePNG(image.pixels, image.width, image.height);
+        if (stream.empty() || start + streams.size() > std::numeric_limits<uint32_t>::max()) {
+            return {};
+        }
+        AppendNumber(headers, static_cast<uint32_t>(start + streams.size()));
         AppendNumber(headers, static_cast<uint16_t>(image.width));
         AppendNumber(headers, static_cast<uint16_t>(image.height));
-        offset += streams.back().size();
+        streams.insert(streams.end(), stream.begin(), stream.end());
     }
-    DurableFile file(path);
-    file.Write(AsText(headers));
-    for (const auto& stream : streams)
-        file.Write(AsText(stream));
-    return file.Commit();
+    headers.insert(headers.end(), streams.begin(), streams.end());
+    return headers;
+}
+
+bool WriteS32File(const std::string& path, std::span<const S32Image> images) {
+    const std::vector<uint8_t> file = EncodeS32File(images);
+    return !file.empty() && ReplaceFile(path, AsText(file));
 }

@@ -6,6 +6,8 @@
 #include "foundation/error_message.h"
 #include "foundation/file.h"
 #include "foundation/strings.h"
+#include "images/creature_gallery.h"
+#include "images/font_cache.h"
 #include "images/image_conversion.h"
 #include "images/pixel.h"
 #include "images/sprite_formats.h"
@@ -23,7 +25,8 @@ struct Registry {
 };
 
 Registry& GetRegistry() {
-    static Registry registry;
+    // Never destroyed: the last sprites may give their galleries back after everything else.
+    static Registry& registry = *new Registry;
     return registry;
 }
 
@@ -96,9 +99,11 @@ Gallery* SharedGallery::CreatePrivateGallery(const std::string& name, uint32_t f
     return gallery.release();
 }
 
-void SharedGallery::RegisterAnonymous(Gallery* gallery) {
+bool SharedGallery::RegisterAnonymous(Gallery* gallery) {
     auto& owner = GetRegistry().privates[gallery];
-    if (!owner) owner.reset(gallery);
+    if (owner) return false;
+    owner.reset(gallery);
+    return true;
 }
 
 void SharedGallery::Release(Gallery* gallery) {
@@ -111,7 +116,32 @@ void SharedGallery::Release(Gallery* gallery) {
 }
 
 void SharedGallery::DestroyAll() {
+    FontCache::Clear();
     GetRegistry() = {};
+}
+
+bool SharedGallery::CreateGallery(CreatureGallery& parts, const std::string& name, int32_t key,
+                                  std::array<uint32_t, 17>& partFirstImage,
+                                  CreatureGallery* builder, bool synchronous) {
+    if (!builder) return false;
+    Gallery* made = nullptr;
+    do {
+        made = builder->AddCompressedCreature(name, key, partFirstImage, parts.parts);
+    } while (synchronous && !made && !builder->IsDone() && !builder->HasFailed());
+    if (!made) return false;
+    if (!made->HasImages()) {
+        ErrorMessageHandler::Throw("display_engine", 10, "SharedGallery::CreateGallery",
+                                   "A creature gallery");
+    }
+    made->builderValue = key;
+    made->refCount = 0;
+    GetRegistry().creatures[name] = made;
+    return true;
+}
+
+void SharedGallery::ForgetCreatureGallery(const Gallery* gallery) {
+    std::erase_if(GetRegistry().creatures,
+                  [&](const auto& entry) { return entry.second == gallery; });
 }
 
 const std::map<std::string, std::unique_ptr<Gallery>>& SharedGallery::GetSharedGalleries() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -23,17 +24,20 @@ public:
     // Reads the whole file anew, or imageCount images from firstImage on. Throws and answers alike.
     static Gallery* CreatePrivateGallery(const std::string& name, uint32_t firstImage,
                                          uint32_t imageCount);
-    // Takes over a gallery that somebody filled in himself, as a private one.
-    static void RegisterAnonymous(Gallery* gallery);
+    // Takes over a gallery that somebody filled in himself, as a private one. False when it has
+    // done so before.
+    static bool RegisterAnonymous(Gallery* gallery);
     // Ignores null, and galleries that belong to others.
     static void Release(Gallery* gallery);
     // At shutdown, when nothing draws any more.
     static void DestroyAll();
 
     // Advances the composition of a creature's gallery by one step or, synchronously, to its end.
-    // True when that made it ready; it is then found under the name.
+    // The parts are normally the builder's own. True when that made the gallery ready; it is then
+    // found under the name.
     static bool CreateGallery(CreatureGallery& parts, const std::string& name, int32_t key,
-                              uint32_t* partFirstImage, CreatureGallery* builder, bool synchronous);
+                              std::array<uint32_t, 17>& partFirstImage, CreatureGallery* builder,
+                              bool synchronous);
     static void ForgetCreatureGallery(const Gallery* gallery);
 
     // What is loaded: by registry key, in the order in which installs look through it

@@ -68,7 +68,13 @@ std::vector<uint8_t> EncodeSpriteFile(uint32_t flags, std::span<Bitmap* const> i
         AppendNumber(headers, static_cast<uint16_t>(image->height));
         if (runs) {
             CompressedBitmap packed;
-            packed.CopyFrom(*image);
+            if (dynamic_cast<CompressedBitmap*>(image)) {
+                packed.CopyFrom(*image);
+            } else if (image->GetPixels()) {
+                EncodeC16(*image, packed);
+            } else {
+                return {};
+            }
             const auto& rows = packed.GetRuns();
             for (size_t row = 1; row < rows.rowStarts.size(); ++row) {
                 AppendNumber(headers, offset + rows.rowStarts[row] * 2);

@@ -4,14 +4,13 @@
 #include <cmath>
 #include <cstdint>
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 #include "foundation/geometry.h"
 #include "world/room.h"
 
-// Finds the walls and doors that a ray may hit, by the 256-pixel cells that it crosses. Built on
-// the first ray after any change of the doors.
+// Finds the walls and doors that a ray may hit, by the square cells that it crosses. Built on the
+// first ray after any change of the doors.
 class DoorIndex {
 public:
     // What the ray needs to know of a door before it has to look at the door itself.
@@ -23,13 +22,22 @@ public:
 
     void Rebuild(const std::vector<std::unique_ptr<Door>>& doors);
 
-    // Calls test with all entries that a ray inside the area may meet, some of them repeatedly.
+    // Calls test with all entries that a ray may meet inside the area, some of them repeatedly, the
+    // nearest about first. It answers how far the ray gets, as a fraction; what lies beyond is
+    // left out.
     template <class Test>
     void Visit(Vector2 from, Vector2 to, const Box& area, Test test) const;
 
 private:
-    static constexpr int cellShift = 8;
+    static constexpr int cellShift = 7;
     static constexpr std::int64_t maxCellsOfDoor = 64;
+
+    // A hash table; a cell without entries is free.
+    struct Cell {
+        std::uint64_t key = 0;
+        std::uint32_t begin = 0;
+        std::uint32_t end = 0;
+    };
 
     static std::int64_t CellOf(double v) {
         return static_cast<std::int64_t>(std::floor(std::clamp(v, -1e11, 1e11))) >> cellShift;
@@ -37,20 +45,25 @@ private:
     static std::uint64_t Key(std::int64_t column, std::int64_t row) {
         return static_cast<std::uint64_t>(row) << 32 ^ static_cast<std::uint32_t>(column);
     }
-    struct Hash {
-        std::size_t operator()(std::uint64_t key) const {
-            return static_cast<std::size_t>((key * 0x9E3779B97F4A7C15u) >> 20);
-        }
-    };
+    // The cell, or the free one that it would take.
+    std::size_t Find(std::uint64_t key) const {
+        const std::size_t mask = cells.size() - 1;
+        std::size_t place = (key * 0x9E3779B97F4A7C15u >> 32) & mask;
+        while (cells[place].end != 0 && cells[place].key != key)
+            place = (place + 1) & mask;
+        return place;
+    }
 
-    std::unordered_map<std::uint64_t, std::vector<Entry>, Hash> cells;
+    std::vector<Cell> cells;      // a power of two, at most half of them taken
+    std::vector<Entry> entries;   // cell by cell
     std::vector<Entry> bigDoors;  // in no cell, lest they fill too many
 };
 
 template <class Test>
 void DoorIndex::Visit(Vector2 from, Vector2 to, const Box& area, Test test) const {
+    double reached = 2;
     for (const Entry& entry : bigDoors)
-        test(entry);
+        reached = test(entry);
 
     // The part of the ray inside the area, as fractions of it.
     const double dx = static_cast<double>(to.x) - from.x;
@@ -69,31 +82,27 @@ void DoorIndex::Visit(Vector2 from, Vector2 to, const Box& area, Test test) cons
         return;
     }
 
-    // A hair more than the ray covers, so that rounding at the border of a cell loses no door.
+    // Column after column along the ray, and in each the rows between its ends there. A hair more
+    // than the ray covers, so that rounding at the border of a cell loses no door.
     constexpr double slack = 0.001;
-    const double xA = from.x + first * dx;
-    const double xB = from.x + last * dx;
-    const double left = std::min(xA, xB);
-    const double right = std::max(xA, xB);
-    const double yLeft = from.y + (xA <= xB ? first : last) * dy;
-    const double yRight = from.y + (xA <= xB ? last : first) * dy;
-    const double slope = right > left ? (yRight - yLeft) / (right - left) : 0;
-    const std::int64_t lastColumn = CellOf(right + slack);
-    for (std::int64_t column = CellOf(left - slack); column <= lastColumn; ++column) {
-        double yA = yLeft;
-        double yB = yRight;
-        if (right > left) {
-            const double cellLeft = static_cast<double>(column << cellShift);
-            const double cellRight = static_cast<double>((column + 1) << cellShift);
-            yA = yLeft + (std::clamp(cellLeft, left, right) - left) * slope;
-            yB = yLeft + (std::clamp(cellRight, left, right) - left) * slope;
+    const std::int64_t step = dx < 0 ? -1 : 1;
+    const std::int64_t lastColumn = CellOf(from.x + last * dx + static_cast<double>(step) * slack);
+    std::int64_t column = CellOf(from.x + first * dx - static_cast<double>(step) * slack);
+    for (double entered = first; entered <= reached + 1e-6; column += step) {
+        double left = last;
+        if (column != lastColumn && dx != 0) {
+            const std::int64_t border = (step > 0 ? column + 1 : column) * (1 << cellShift);
+            left = std::clamp((static_cast<double>(border) - from.x) / dx, entered, last);
         }
+        const double yA = from.y + entered * dy;
+        const double yB = from.y + left * dy;
         const std::int64_t lastRow = CellOf(std::max(yA, yB) + slack);
         for (std::int64_t row = CellOf(std::min(yA, yB) - slack); row <= lastRow; ++row) {
-            const auto cell = cells.find(Key(column, row));
-            if (cell == cells.end()) continue;
-            for (const Entry& entry : cell->second)
-                test(entry);
+            const Cell& cell = cells[Find(Key(column, row))];
+            for (std::uint32_t i = cell.begin; i < cell.end; ++i)
+                reached = test(entries[i]);
         }
+        if (column == lastColumn) return;
+        if (dx != 0) entered = left;
     }
 }

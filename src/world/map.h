@@ -236,6 +236,14 @@ public:
     // The distance to the first wall, or door less permeable than this, on the way; or -1.
     float CastRay(Vector2 from, Vector2 to, int permeability) const;
 
+    // How far one gets from a point straight to the left, right, up or down (0 to 3) through doors
+    // of at least that permeability. The largest float stands for more than the range, and for bad
+    // input.
+    float GetFreeDistance(Vector2 from, int direction, float range, int permeability) const;
+    // The room that lies in that direction of the one at the point, at the point's height or below
+    // or above it; or -1.
+    int GetAdjoiningRoom(Vector2 point, int direction) const;
+
     // Ways through doors, avoiding rooms of some types: the next room, the number of rooms with
     // both ends, all of them. Remembered until rooms, types or doors change.
     using RoomTypes = RouteCache::RoomTypes;
@@ -308,14 +316,18 @@ private:
         int room;
         int cameFrom;  // place in the queue, -1 for the start
     };
-    struct Flow {  // between two rooms, by their slots
-        int firstSlot, secondSlot;
-        float firstWeight, secondWeight;
+    // Rooms are in the order of their slots here, and each has its flows in a row.
+    struct Flow {
+        int neighbour;  // slot
+        float weight;   // the part of the room's property that flows there
     };
     struct FlowRoom {
+        std::size_t flowsEnd;
         int type;
-        float kept;  // the part that doesn't flow
-        float working, root, mixed;
+    };
+    struct Mixture {
+        float value;
+        float root;  // of the diffusion rate
     };
     struct NavigableCAs {
         std::bitset<caCount> all;
@@ -413,6 +425,7 @@ private:
     int currentCA = 0;
     std::vector<Flow> flows;
     std::vector<FlowRoom> flowRooms;
+    std::vector<Mixture> mixtures;
     bool flowsValid = false;
     mutable std::optional<NavigableCAs> navigableCAs;
     EmissionSettings emissionSettings;

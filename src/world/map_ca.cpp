@@ -163,27 +163,25 @@ void Map::ComputeDiffusionWeights(Room& room) {
     flowsValid = false;
 }
 
-// The passages and rooms laid out for the update: links first, then doors, as they came. Of the two
-// doors of a seam only one takes part.
+// Lays out for the update where each room's properties flow. Of the two doors of a seam, a room has
+// its own.
 void Map::CollectFlows() {
     flows.clear();
-    const auto add = [&](const auto& passage) {
-        flows.push_back({rooms[passage.firstRoom].slot, rooms[passage.secondRoom].slot,
-                         passage.firstWeight, passage.secondWeight});
-    };
-    for (const auto& link : links)
-        add(*link);
-    for (const auto& door : doors) {
-        if (door->IsWall()) continue;
-        if (door->IsSeam() && (door->seamOffset > 0 || door->firstRoom == door->secondRoom))
-            continue;
-        add(*door);
+    flowRooms.clear();
+    for (const Room* room : roomsBySlot) {
+        const auto add = [&](const auto& passage) {
+            const bool isFirst = passage.firstRoom == room->id;
+            flows.push_back({rooms[isFirst ? passage.secondRoom : passage.firstRoom].slot,
+                             isFirst ? passage.firstWeight : passage.secondWeight});
+        };
+        for (const Link* link : room->links)
+            add(*link);
+        for (const Door* door : room->doors) {
+            if (!door->IsWall() && door->firstRoom != door->secondRoom) add(*door);
+        }
+        flowRooms.push_back({flows.size(), room->type});
     }
-    flowRooms.resize(roomsBySlot.size());
-    for (std::size_t slot = 0; slot < flowRooms.size(); ++slot) {
-        flowRooms[slot].type = roomsBySlot[slot]->type;
-        flowRooms[slot].kept = 1 - roomsBySlot[slot]->totalFlowWeight;
-    }
+    mixtures.resize(flowRooms.size());
     flowsValid = true;
 }
 
@@ -198,31 +196,26 @@ void Map::UpdateCA(int ca) {
     CASlot(*roomsBySlot[0], ca);
     std::vector<RoomCA>& values = cas[ca];
     const CARates* ratesOfType = &rates[ca * roomTypeCount];
-    const std::size_t count = values.size();
-    for (std::size_t slot = 0; slot < count; ++slot) {
+    for (std::size_t slot = 0; slot < values.size(); ++slot) {
         RoomCA& room = values[slot];
-        FlowRoom& flow = flowRooms[slot];
-        const CARates& rate = ratesOfType[flow.type];
-        const float input = 1 - 1 / (std::max(0.0f, room.emission) + 1);
+        const CARates& rate = ratesOfType[flowRooms[slot].type];
+        const float input = room.emission > 0 ? 1 - 1 / (room.emission + 1) : 0;
         const float change = room.value > input ? rate.loss : rate.gain;
-        flow.working = room.value * (1 - change) + input * change;
-        flow.root = rate.rootOfDiffusion;
-        flow.mixed = 0;
+        mixtures[slot] = {room.value * (1 - change) + input * change, rate.rootOfDiffusion};
         room.beforePrevious = room.previous;
         room.previous = room.value;
         room.emission = 0;
     }
-    for (const Flow& flow : flows) {
-        FlowRoom& a = flowRooms[flow.firstSlot];
-        FlowRoom& b = flowRooms[flow.secondSlot];
-        const float ease = a.root * b.root;
-        const float shared = (a.working + b.working) * 0.5f * ease;
-        a.mixed += (a.working * (1 - ease) + shared) * flow.firstWeight;
-        b.mixed += (b.working * (1 - ease) + shared) * flow.secondWeight;
-    }
-    for (std::size_t slot = 0; slot < count; ++slot) {
-        const FlowRoom& flow = flowRooms[slot];
-        values[slot].value = flow.mixed + flow.kept * flow.working;
+    // What flows to a neighbour mixes with as much of his, and half of that comes back.
+    std::size_t flow = 0;
+    for (std::size_t slot = 0; slot < values.size(); ++slot) {
+        const Mixture own = mixtures[slot];
+        float won = 0;
+        for (; flow < flowRooms[slot].flowsEnd; ++flow) {
+            const Mixture other = mixtures[flows[flow].neighbour];
+            won += flows[flow].weight * other.root * (other.value - own.value);
+        }
+        values[slot].value = own.value + won * own.root * 0.5f;
     }
 }
 

@@ -30,7 +30,11 @@ const Door* FindSegmentAt(const std::vector<Door*>& segments, float x) {
 // Edges belong to the rooms on both sides. The pieces count, not the room's own lines: where a
 // neighbour lies a pixel off, its edge has become the boundary.
 bool HoldsPoint(const Room& room, Vector2 point) {
-    if (!(point.x >= room.bounds.left && point.x <= room.bounds.right)) return false;
+    if (!(point.x >= room.bounds.left && point.x <= room.bounds.right &&
+          point.y >= room.ceilingTop - onTheLine && point.y <= room.floorBottom + onTheLine)) {
+        return false;
+    }
+    if (point.y >= room.ceilingBottom && point.y <= room.floorTop) return true;
     const Door* ceiling = FindSegmentAt(room.ceilingSegments, point.x);
     if (!ceiling || !(point.y >= HeightAt(*ceiling, point.x) - onTheLine)) return false;
     const Door* floor = FindSegmentAt(room.floorSegments, point.x);

@@ -1,6 +1,9 @@
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 
 #include "world/map.h"
 
@@ -17,23 +20,31 @@ float Interpolate(Vector2 from, Vector2 to, float x) {
 }  // namespace
 
 void DoorIndex::Rebuild(const std::vector<std::unique_ptr<Door>>& doors) {
-    cells.clear();
     bigDoors.clear();
+    std::vector<std::pair<std::uint64_t, const Door*>> places;
     for (const auto& door : doors) {
-        const Entry entry{door->start, door->end, door.get()};
-        const std::int64_t left = CellOf(std::min(entry.start.x, entry.end.x));
-        const std::int64_t right = CellOf(std::max(entry.start.x, entry.end.x));
-        const std::int64_t top = CellOf(std::min(entry.start.y, entry.end.y));
-        const std::int64_t bottom = CellOf(std::max(entry.start.y, entry.end.y));
+        const std::int64_t left = CellOf(std::min(door->start.x, door->end.x));
+        const std::int64_t right = CellOf(std::max(door->start.x, door->end.x));
+        const std::int64_t top = CellOf(std::min(door->start.y, door->end.y));
+        const std::int64_t bottom = CellOf(std::max(door->start.y, door->end.y));
         if ((right - left + 1) * (bottom - top + 1) > maxCellsOfDoor) {
-            bigDoors.push_back(entry);
+            bigDoors.push_back({door->start, door->end, door.get()});
             continue;
         }
         for (std::int64_t row = top; row <= bottom; ++row) {
             for (std::int64_t column = left; column <= right; ++column) {
-                cells[Key(column, row)].push_back(entry);
+                places.emplace_back(Key(column, row), door.get());
             }
         }
+    }
+    std::sort(places.begin(), places.end());
+    entries.clear();
+    cells.assign(std::bit_ceil(2 * places.size() + 2), {});
+    for (const auto& [key, door] : places) {
+        Cell& cell = cells[Find(key)];
+        if (cell.end == 0) cell = {key, static_cast<std::uint32_t>(entries.size()), 0};
+        entries.push_back({door->start, door->end, door});
+        cell.end = static_cast<std::uint32_t>(entries.size());
     }
 }
 
@@ -57,20 +68,22 @@ float Map::CastRayNoWrap(Vector2 from, Vector2 to, int permeability) const {
         const Vector2 b = entry.end;
         if (std::max(a.x, b.x) < box.left || std::min(a.x, b.x) > box.right ||
             std::max(a.y, b.y) < box.top || std::min(a.y, b.y) > box.bottom) {
-            return;
+            return best;
         }
         const double doorX = static_cast<double>(b.x) - a.x;
         const double doorY = static_cast<double>(b.y) - a.y;
         const double cross = dx * doorY - dy * doorX;
-        if (std::abs(cross) < 1e-12) return;
+        if (std::abs(cross) < 1e-12) return best;
         const double x = static_cast<double>(a.x) - from.x;
         const double y = static_cast<double>(a.y) - from.y;
         const double alongDoor = (x * dy - y * dx) / cross;
-        if (alongDoor < -rounding || alongDoor > 1 + rounding) return;
+        if (alongDoor < -rounding || alongDoor > 1 + rounding) return best;
         const double alongRay = (x * doorY - y * doorX) / cross;
-        if (alongRay > 1 + rounding || alongRay * length <= nearStart || alongRay >= best) return;
+        if (alongRay > 1 + rounding || alongRay * length <= nearStart || alongRay >= best)
+            return best;
         // A wall blocks even those whom no door stops.
         if (entry.door->IsWall() || entry.door->permeability < permeability) best = alongRay;
+        return best;
     };
 
     if (useDoorIndex) {
@@ -119,4 +132,82 @@ float Map::CastRay(Vector2 from, Vector2 to, int permeability) const {
         from = {legEnd.x + shift, legEnd.y};
         to.x += shift;
     }
+}
+
+float Map::GetFreeDistance(Vector2 from, int direction, float range, int permeability) const {
+    constexpr float unlimited = std::numeric_limits<float>::max();
+    constexpr float tolerance = 0.001f;
+    constexpr std::array<Vector2, 4> steps{{{-1, 0}, {1, 0}, {0, -1}, {0, 1}}};
+    int ignored = -1;
+    const Room* room = GetRoom(GetRoomIDForPoint(from));
+    if (!room || !GetMetaRoomIDForPoint(from, ignored) || permeability < 0 || permeability > 100 ||
+        direction < 0 || direction > 3 || !(range >= 1)) {
+        return unlimited;
+    }
+    const Vector2 step = steps[static_cast<std::size_t>(direction)];
+
+    // In a metaroom that wraps, the way may have no end.
+    const MetaRoom& metaRoom = metaRooms[room->metaRoomID];
+    std::int64_t crossings = 50000;
+    if (metaRoom.wraps) {
+        const float rounds = std::min(4096.0f, std::ceil(range / metaRoom.width) + 2);
+        crossings = std::clamp(static_cast<std::int64_t>(rounds * metaRoom.rooms.size()), crossings,
+                               std::int64_t{200000});
+    }
+
+    float travelled = 0;
+    for (; crossings > 0; --crossings) {
+        // Where the way leaves the room, and through which door.
+        const auto measure = [&](const Door& door) {
+            const float det = step.Cross(door.direction);
+            if (std::abs(det) <= tolerance) return unlimited;
+            const Vector2 offset = door.start - from;
+            const float distance = offset.Cross(door.direction) / det;
+            const float along = offset.Cross(step) / det;
+            const bool hits = distance > tolerance && distance <= range - travelled + tolerance &&
+                              along >= -tolerance && along <= 1 + tolerance;
+            return hits ? distance : unlimited;
+        };
+        float nearest = unlimited;
+        for (const Door* door : room->doors)
+            nearest = std::min(nearest, measure(*door));
+        if (nearest == unlimited || travelled + nearest > range) return unlimited;
+        const Door* exit = nullptr;
+        for (const Door* door : room->doors) {
+            if (std::abs(measure(*door) - nearest) > tolerance) continue;
+            if (door->IsWall() || door->permeability < permeability) return travelled + nearest;
+            if (!exit) exit = door;
+        }
+        from = from + step * nearest;
+        from.x += exit->seamOffset;
+        travelled += nearest;
+        room = &rooms[exit->OtherRoom(room->id)];
+    }
+    return unlimited;
+}
+
+int Map::GetAdjoiningRoom(Vector2 point, int direction) const {
+    const Room* room = GetRoom(GetRoomIDForPoint(point));
+    if (!room || direction < 0 || direction > 3) return -1;
+    const std::array lists{&room->leftNeighbours, &room->rightNeighbours, &room->neighboursAbove,
+                           &room->neighboursBelow};
+    int best = -1;
+    float bestStart = std::numeric_limits<float>::max();
+    for (const int id : *lists[static_cast<std::size_t>(direction)]) {
+        const Room& next = rooms[id];
+        // The side that faces the room: its right or left wall, or its whole width.
+        float start = next.bounds.left;
+        float end = next.bounds.right;
+        float place = point.x;
+        if (direction < 2) {
+            start = direction == 0 ? next.ceilingRight.y : next.ceilingLeft.y;
+            end = direction == 0 ? next.floorRight.y : next.floorLeft.y;
+            place = point.y;
+        }
+        if (start <= place && place <= end && start < bestStart) {
+            best = id;
+            bestStart = start;
+        }
+    }
+    return best;
 }

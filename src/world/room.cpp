@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 
 #include "foundation/record.h"
 #include "world/map.h"
@@ -27,6 +28,16 @@ template <class Record>
 void DescribeBox(Record& r, Box& box) {
     DescribePair(r, box.left, box.top);
     DescribePair(r, box.right, box.bottom);
+}
+
+// The heights between which all of a floor or ceiling lies; none at all without one.
+void MeasureHeights(const std::vector<Door*>& segments, float& top, float& bottom) {
+    top = std::numeric_limits<float>::max();
+    bottom = std::numeric_limits<float>::lowest();
+    for (const Door* segment : segments) {
+        top = std::min(top, segment->extent.top);
+        bottom = std::max(bottom, segment->extent.bottom);
+    }
 }
 
 }  // namespace
@@ -102,6 +113,7 @@ void Room::CollectFloorSegments() {
             floorSegments.push_back(door);
         }
     }
+    MeasureHeights(floorSegments, floorTop, floorBottom);
 }
 
 void Room::CollectCeilingSegments() {
@@ -111,6 +123,7 @@ void Room::CollectCeilingSegments() {
             ceilingSegments.push_back(door);
         }
     }
+    MeasureHeights(ceilingSegments, ceilingTop, ceilingBottom);
 }
 
 void Room::CollectLeftWallSegments() {

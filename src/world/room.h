@@ -83,13 +83,17 @@ public:
     int id = -1;
     int metaRoomID = -1;
     int type = 0;  // 0 to 255: chooses the rates of its properties
-    std::string music;
 
     // Shape
+    Box bounds;
+    // Between which heights the pieces of the ceiling lie, and those of the floor: what is far from
+    // both needs no closer look.
+    float ceilingTop = 0, ceilingBottom = 0, floorTop = 0, floorBottom = 0;
     Vector2 floorLeft, floorRight, floorVector;
     Vector2 ceilingLeft, ceilingRight, ceilingVector;
     Vector2 centre;
-    Box bounds;
+
+    std::string music;
 
     // Boundary: all pieces in the order in which they came, and the same by side.
     std::vector<Door*> doors;

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "net/warp_in.h"
+#include "platform/paths.h"
+#include "support/game_folder.h"
+
 namespace {
 
 struct Plain : ModuleInterface {
@@ -14,9 +18,10 @@ struct Network : NetworkInterface {
     std::int32_t GetVersion() const override { return 148; }
     void SetOutboxAndInbox(const std::string&, const std::string&) override {}
     std::string GetUserId() const override { return {}; }
-    std::string GetUserName() const override { return {}; }
+    std::string GetUserName() const override { return user; }
     void UploadHistory(LifeHistoryStore&) override {}
     void StampHistoryUser(LifeHistoryStore&) override {}
+    std::string user;
 };
 
 }  // namespace
@@ -31,4 +36,22 @@ TEST(ModuleRegistry, HasPlaceForOneNetworkModule) {
     EXPECT_FALSE(registry.Register(second));
     EXPECT_EQ(&network, registry.GetNetwork());
     EXPECT_EQ("plain 3, net 148", registry.Describe());
+}
+
+TEST(WarpIn, StaysInTheFolderOfUsers) {
+    const GameFolder game;
+    EXPECT_EQ("./None/Warp In/", GetWarpInDirectory());
+    static Network network;
+    ASSERT_TRUE(ModuleRegistry::Instance().Register(network));
+    const struct {
+        const char* user;
+        const char* folder;
+    } cases[] = {
+        {"Alice", "./alice/Warp In/"}, {"../../x", "./_.._x/Warp In/"}, {"..", "./None/Warp In/"}};
+    for (const auto& c : cases) {
+        network.user = c.user;
+        EXPECT_EQ(c.folder, GetWarpInDirectory());
+        EXPECT_TRUE(FolderExists(c.folder));
+    }
+    ModuleRegistry::Instance() = {};
 }

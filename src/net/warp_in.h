@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string>
+
+// The folder into which the creatures arrive that other players send to the one who has logged in.
+// It is made when it isn't there.
+std::string GetWarpInDirectory();

@@ -1,0 +1,115 @@
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <fstream>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "foundation/catalogue.h"
+#include "foundation/exception.h"
+#include "images/gallery.h"
+#include "images/sprite_formats.h"
+#include "images/tint_manager.h"
+
+// Reads picture files in one of the ways that the engine does. The environment variable READER
+// names the way; without it the first byte chooses.
+
+namespace {
+
+constexpr int64_t LargestArea = 1 << 16;
+
+void Use(Gallery& gallery) {
+    TintManager tint;
+    tint.BuildTintTable(255, 20, 128, 3, 200);
+    for (uint32_t i = 0; i < gallery.GetCount(); ++i) {
+        Bitmap* image = gallery.GetBitmap(i);
+        if (!image || int64_t{image->width} * image->height > LargestArea) continue;
+        std::vector<uint32_t> pixels(static_cast<size_t>(image->width * image->height));
+        image->GetRGBA(pixels.data(), &tint.GetParams());
+        image->IsTransparentAt(image->width / 2, image->height / 2);
+        if (gallery.IsCompressed()) {
+            CompressedBitmap copy;
+            copy.CopyFrom(*image);
+            copy.ApplyTint(tint);
+            EncodeSpriteFile(ImagesAreRuns, std::vector<Bitmap*>{&copy});
+        }
+    }
+}
+
+// A file that only this process has.
+std::string WriteFile(const std::string& extension, const std::string& content) {
+    static const std::string base = "/dev/shm/vivarions-fuzz-" + std::to_string(getpid());
+    const std::string path = base + extension;
+    std::ofstream(path, std::ios::binary) << content;
+    return path;
+}
+
+const std::map<std::string, std::function<void(std::string)>> readers = {
+    {"mapped",
+     [](const std::string& content) {
+         // As in a mapping, the bytes begin at an even address.
+         const std::vector<uint8_t> file(content.begin(), content.end());
+         Gallery gallery("a.s16", file);
+         Use(gallery);
+     }},
+    {"whole-s16",
+     [](const std::string& content) {
+         Gallery gallery(WriteFile(".s16", content), 0, 0, true, false);
+         Use(gallery);
+     }},
+    {"whole-c16",
+     [](const std::string& content) {
+         Gallery gallery(WriteFile(".c16", content), 1, 3, true, false);
+         Use(gallery);
+     }},
+    {"part",
+     [](const std::string& content) {
+         Gallery gallery;
+         if (gallery.OpenC16(WriteFile(".c16", content))) {
+             Use(gallery);
+             TintManager tint;
+             tint.BuildTintTable(255, 20, 128, 3, 200);
+             Gallery::DecodeById({{1, &gallery}}, 1, 1, 5, tint);
+             Use(gallery);
+         }
+     }},
+    {"background",
+     [](const std::string& content) {
+         Gallery gallery(WriteFile(".blk", content), 0, 0, false, true);
+         Use(gallery);
+     }},
+    {"bmp",
+     [](const std::string& content) {
+         Gallery gallery(WriteFile(".bmp", content), 0, 0, false, content.size() % 2);
+         Use(gallery);
+     }},
+    {"convert",
+     [](std::string content) {
+         ConvertSpriteFile({reinterpret_cast<uint8_t*>(content.data()), content.size()},
+                           content.size() % 2);
+     }},
+};
+
+}  // namespace
+
+extern "C" int LLVMFuzzerInitialize(int*, char***) {
+    setenv("K7Q_DIALOGS", "0", 1);
+    Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue/"}, "en");
+    return 0;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    static const char* const wanted = getenv("READER");
+    if (size == 0) return 0;
+    std::string content(reinterpret_cast<const char*>(data), size);
+    auto reader = wanted ? readers.find(wanted) : std::next(readers.begin(), data[0] % 7);
+    if (!wanted) content.erase(0, 1);
+    try {
+        reader->second(std::move(content));
+    } catch (const BasicException&) {
+    }
+    return 0;
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "images/bytes.h"
+#include "images/image_codecs.h"
+#include "images/pixel.h"
+#include "images/sprite_formats.h"
+
+// Pictures and the files that hold them. Whoever needs a picture file of any format makes it here,
+// from pixels that he draws or from a PNG.
+
+struct Picture {
+    int32_t width = 0;
+    int32_t height = 0;
+    std::vector<uint32_t> pixels;  // RGBA
+
+    Picture(int32_t width, int32_t height, uint32_t colour = 0)
+        : width(width), height(height), pixels(static_cast<size_t>(width * height), colour) {}
+    uint32_t& At(int32_t x, int32_t y) { return pixels[static_cast<size_t>(y * width + x)]; }
+
+    void FillCircle(int32_t cx, int32_t cy, int32_t radius, uint32_t colour) {
+        for (int32_t y = 0; y < height; ++y) {
+            for (int32_t x = 0; x < width; ++x) {
+                const int32_t dx = x - cx, dy = y - cy;
+                if (dx * dx + dy * dy <= radius * radius) At(x, y) = colour;
+            }
+        }
+    }
+};
+
+inline std::vector<uint16_t> To565(const Picture& picture) {
+    std::vector<uint16_t> pixels;
+    for (const uint32_t pixel : picture.pixels)
+        pixels.push_back(RGBATo565(pixel));
+    return pixels;
+}
+
+inline std::string AsString(const std::vector<uint8_t>& bytes) {
+    return std::string(AsText(bytes));
+}
+
+inline std::string MakeS16(const std::vector<Picture>& pictures, bool runs = false) {
+    std::vector<std::unique_ptr<Bitmap>> images;
+    std::vector<Bitmap*> pointers;
+    for (const Picture& picture : pictures) {
+        auto image = std::make_unique<Bitmap>();
+        CutFrame(To565(picture).data(), picture.width, picture.height, {0, 0}, picture.width,
+                 picture.height, *image);
+        if (runs) {
+            auto packed = std::make_unique<CompressedBitmap>();
+            EncodeC16(*image, *packed);
+            image = std::move(packed);
+        }
+        images.push_back(std::move(image));
+        pointers.push_back(images.back().get());
+    }
+    return AsString(EncodeSpriteFile(runs ? 3 : 1, pointers));
+}
+
+inline std::string MakeC16(const std::vector<Picture>& pictures) {
+    return MakeS16(pictures, true);
+}
+
+inline std::string MakeS32(const std::vector<Picture>& pictures) {
+    std::vector<S32Image> images;
+    for (const Picture& p : pictures)
+        images.push_back({p.pixels.data(), p.width, p.height});
+    return AsString(EncodeS32File(images));
+}
+
+// A background of 128 x 128 tiles, column by column. The picture's sides are multiples of 128.
+inline std::string MakeBLK(const Picture& picture, bool asPNG = false) {
+    const int32_t columns = picture.width / TileSize, rows = picture.height / TileSize;
+    const auto tiles = static_cast<size_t>(columns * rows);
+    std::vector<uint8_t> file, data;
+    AppendNumber<uint32_t>(file, asPNG ? ImagesArePNG : PixelsAre565);
+    for (const int32_t number : {columns, rows, columns * rows}) {
+        AppendNumber(file, static_cast<uint16_t>(number));
+    }
+    for (int32_t i = 0; i < columns * rows; ++i) {
+        Picture tile(TileSize, TileSize);
+        for (int32_t y = 0; y < TileSize; ++y) {
+            for (int32_t x = 0; x < TileSize; ++x) {
+                tile.At(x, y) = picture.pixels[static_cast<size_t>(
+                    (i % rows * TileSize + y) * picture.width + i / rows * TileSize + x)];
+            }
+        }
+        AppendNumber(file, static_cast<uint32_t>(BackgroundHeaderSize + tiles * ImageHeaderSize +
+                                                 data.size()));
+        AppendNumber<uint16_t>(file, TileSize);
+        AppendNumber<uint16_t>(file, TileSize);
+        if (asPNG) {
+            const auto stream = EncodePNG(tile.pixels.data(), TileSize, TileSize);
+            data.insert(data.end(), stream.begin(), stream.end());
+        } else {
+            for (const uint16_t pixel : To565(tile))
+                AppendNumber(data, pixel);
+        }
+    }
+    file.insert(file.end(), data.begin(), data.end());
+    return AsString(file);
+}
+
+// 24 bits a pixel; transparent pixels are black.
+inline std::string MakeBMP(const Picture& picture) {
+    return AsString(EncodeBMP(picture.pixels.data(), picture.width, picture.height));
+}
