@@ -127,6 +127,9 @@ void (*workerTask)() = nullptr;
 void* WorkerThread(void*) {
     while (sem_wait(&workerNeeded) != 0) {
     }
+    sigset_t none;
+    sigemptyset(&none);
+    pthread_sigmask(SIG_SETMASK, &none, nullptr);
     workerTask();
     workerDone = true;
     return nullptr;
@@ -266,11 +269,9 @@ void CrashFile::WriteHex(std::uintptr_t number) {
 void ParkCrashWorker(void (*work)()) {
     workerTask = work;
     sem_init(&workerNeeded, 0, 0);
-    // Signals that are sent to the program are for its other threads.
+    // While it waits, signals are for the other threads.
     sigset_t all, before;
     sigfillset(&all);
-    for (int signal : signals)
-        sigdelset(&all, signal);
     pthread_sigmask(SIG_BLOCK, &all, &before);
     pthread_t thread;
     workerParked = pthread_create(&thread, nullptr, WorkerThread, nullptr) == 0;
