@@ -76,6 +76,11 @@ struct AppState {
     std::array<uint8_t, 7> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
     std::array<uint8_t, 7> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
 
+    // Copies of GAME variables, made after a world is loaded and when scripts ask for it
+    float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks
+    float wireSnapDistance = 800;
+    bool soundsAtMaximumLevel = false;
+
     // Debugging aids of the keyboard
     bool skeletonDoubleSpeed = false;
     bool attentionHighlight = false;

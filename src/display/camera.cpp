@@ -152,9 +152,10 @@ void Camera::UpdateViewRect() {
 Point Camera::ClampToMetaRoom(Point wanted) {
     const Background& background = sprite->CurrentBackground();
     const Point size = GetVisibleSize();
-    // A view larger than the background stands at its left and top edges.
+    // A view larger than the background stands at its left and top edges. Without a background
+    // there is nothing to stay inside.
     const auto clamp = [](int place, int length, int origin, int whole) {
-        return std::max(std::min(place, origin + whole - length), origin);
+        return whole == 0 ? place : std::max(std::min(place, origin + whole - length), origin);
     };
     const MetaRoom* wrapping = GetWrappingMetaRoom();
     if (!wrapping) {

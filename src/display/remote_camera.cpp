@@ -42,6 +42,7 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& display, const std::str
             GoToMetaRoom(*found, corner);
         }
     }
+    MoveTo(corner);
     MainCamera& main = MainCamera::Instance();
     main.remoteCameras.push_back(this);
     main.AddDrawable(sprite.get());

@@ -22,8 +22,8 @@ SpritePlacement::SpritePlacement(const DrawOptions& options, float width, float 
     if (degrees == 0) return;
 
     const double angle = degrees * std::numbers::pi / 180;
-    const auto cosine = static_cast<float>(std::cos(angle));
-    const auto sine = static_cast<float>(std::sin(angle));
+    cosine = static_cast<float>(std::cos(angle));
+    sine = static_cast<float>(std::sin(angle));
     const float across = std::abs(cosine), along = std::abs(sine);
     box = {across * size.x + along * size.y, across * size.y + along * size.x};
     keepsPivot = options.KeepPivotInPlace && width > 0 && height > 0;
@@ -43,4 +43,10 @@ Vector2 SpritePlacement::ImageCorner(float width, float height) const {
     if (degrees == 0) return {};
     if (!keepsPivot) return (box - size) * 0.5f;
     return (Vector2{width, height} - size) * 0.5f + shift - BoxCorner(width, height);
+}
+
+Vector2 SpritePlacement::TurnedCorner(float width, float height) const {
+    const Vector2 half = size * 0.5f;
+    return ImageCorner(width, height) + half -
+           Vector2{cosine * half.x - sine * half.y, sine * half.x + cosine * half.y};
 }

@@ -14,6 +14,8 @@ struct SpritePlacement {
     Vector2 box;
     // Clockwise, 0 to 359.
     int degrees = 0;
+    float cosine = 1;
+    float sine = 0;
     // How far rotation moves the centre: 0 unless the pivot is to stay where it is.
     Vector2 shift;
     bool keepsPivot = false;
@@ -23,4 +25,6 @@ struct SpritePlacement {
     // The top-left corner of the image before rotation, seen from that of the box. Rotating it
     // about its centre then fills the box.
     Vector2 ImageCorner(float width, float height) const;
+    // Where that corner is after rotation.
+    Vector2 TurnedCorner(float width, float height) const;
 };

@@ -3,12 +3,10 @@
 
 #include "app/app_state.h"
 #include "script/operands.h"
+#include "script/operations.h"
 #include "script/vexo_machine.h"
 
 namespace {
-
-enum Comparison { Equal = 1, NotEqual, Greater, Less, GreaterOrEqual, LessOrEqual };
-enum Connective { End, And, Or };
 
 // Whether AND and OR leave out comparisons that can't change the result. Older games rely on each
 // of them being evaluated.
@@ -17,9 +15,7 @@ bool IsShortCircuiting() {
     return setting ? *setting != '0' : appState.dialect == 0;
 }
 
-// Any comparison with NaN is false but NotEqual.
-template <class T>
-bool Compare(const T& left, const T& right, int comparison) {
+bool Compare(const std::string& left, const std::string& right, int comparison) {
     switch (comparison) {
         case Equal:
             return left == right;
@@ -156,23 +152,13 @@ bool VEXOMachine::EvaluateCondition() {
         const Cell& connective = *next;
         if (connective.kind != Cell::Connective) ThrowRunError(29);
         ++next;
-        switch (connective.index) {
-            case End:
-                return result;
-            case And:
-            case Or:
-                if (result == (connective.index == Or) && connective.skip && IsShortCircuiting()) {
-                    next = connective.skip;
-                } else {
-                    const bool isAnd = connective.index == And;
-                    const bool other = EvaluateComparison();
-                    result = isAnd ? result && other : result || other;
-                }
-                break;
-            default:
-                EvaluateComparison();
-                result = false;
-                break;
+        const int index = connective.index;
+        if (index == End) return result;
+        if (result == (index == Or) && connective.skip && IsShortCircuiting()) {
+            next = connective.skip;
+            continue;
         }
+        const bool other = EvaluateComparison();
+        result = index == And ? result && other : index == Or && (result || other);
     }
 }

@@ -6,6 +6,7 @@
 #include "foundation/catalogue.h"
 #include "platform/dialogs.h"
 #include "script/debug_state.h"
+#include "script/quick_commands.h"
 
 DebugState debugState;
 
@@ -127,17 +128,21 @@ void VEXOMachine::UpdateVM(int quanta) {
 }
 
 void VEXOMachine::Run() {
+    const QuickCommand* const quickCommands = GetQuickCommands();
     int count = 0;
     while (quantaLeft != 0) {
         if (debugState.tackedAgent.GetIdentity()) HoldWhileTacked();
+        const Cell* after = nullptr;
         if (runState == RunState::Running) {
-            instruction = next;
-            if (next->kind != Cell::Command) {
+            const Cell* cell = next;
+            instruction = cell;
+            if (cell->kind != Cell::Command) {
                 throw VEXOMachineRunError("The script went to a place where no command begins");
             }
-            ++next;
+            if (QuickCommand quick = quickCommands[cell->index]) after = quick(*this, cell);
+            next = after ? after : cell + 1;
         }
-        instruction->command(*this);
+        if (!after) instruction->command(*this);
         if (quantaLeft > 0 && !inst) --quantaLeft;
         if (runState != RunState::Running) break;
         if (++count == frozenAfter && AskAboutFrozenScript()) count = 0;
@@ -188,19 +193,12 @@ void VEXOMachine::Block() {
     inst = false;
 }
 
-void VEXOMachine::JumpTo(std::int32_t position) {
-    const Cell* target = cells->At(position);
-    if (!target) throw VEXOMachineRunError("The script jumps to a place outside its commands");
-    next = target;
+void VEXOMachine::ThrowBadJump() {
+    throw VEXOMachineRunError("The script jumps to a place outside its commands");
 }
 
-std::int32_t VEXOMachine::PopInteger() {
-    if (integers.empty()) {
-        throw VEXOMachineRunError("A block or subroutine ends that hasn't begun");
-    }
-    const std::int32_t value = integers.back();
-    integers.pop_back();
-    return value;
+void VEXOMachine::ThrowEmptyStack() {
+    throw VEXOMachineRunError("A block or subroutine ends that hasn't begun");
 }
 
 std::string VEXOMachine::PopString() {
@@ -224,9 +222,7 @@ void VEXOMachine::NextEnumerated() {
         SetTarg(owner);
         return;
     }
-    if (agents.empty()) {
-        throw VEXOMachineRunError("A block or subroutine ends that hasn't begun");
-    }
+    if (agents.empty()) ThrowEmptyStack();
     SetTarg(agents.back());
     agents.pop_back();
     PushInteger(count - 1);

@@ -48,11 +48,15 @@ public:
     ~VEXOMachine() override;
     PERSISTENT_MEMBERS(VEXOMachine)
 
+    struct Quick;
+
     // Running
     void StartScriptExecuting(const ScriptHandle& script, const AgentHandle& owner,
                               const VEXOVar& from, const VEXOVar& p1, const VEXOVar& p2);
     void StopScriptExecuting();
     void UpdateVM(int quanta);
+    // Ends the current call of UpdateVM after the running instruction.
+    void EndSlice() { quantaLeft = 0; }
     bool IsRunning() const { return runState != RunState::Stopped; }
     const ScriptHandle& GetScript() const { return script; }
     // Byte positions in the script's code: of the running instruction, and of what comes next.
@@ -169,6 +173,8 @@ private:
     void Run();
     void HoldWhileTacked();
     void ResumeAfterError();
+    [[noreturn]] static void ThrowBadJump();
+    [[noreturn]] static void ThrowEmptyStack();
     bool AskAboutFrozenScript();
     void ClearLocals();
     void Resume(MacroScript* running, std::int32_t position, std::int32_t start,
@@ -176,6 +182,7 @@ private:
     static std::string NetErrorText(int number);
 
     bool FetchOtherNumber(std::int32_t& integer, float& real);
+    std::int32_t FetchRounded();
     VEXOVar& CallVariable();
     int FetchComparison();
     bool EvaluateComparison();
@@ -233,6 +240,33 @@ inline bool VEXOMachine::FetchNumber(std::int32_t& integer, float& real) {
         return true;
     }
     return FetchOtherNumber(integer, real);
+}
+
+inline std::int32_t VEXOMachine::FetchInteger() {
+    const Cell& cell = *next;
+    if (cell.kind != Cell::Integer) return FetchRounded();
+    ++next;
+    return cell.integer;
+}
+
+inline std::int32_t VEXOMachine::FetchJump() {
+    const Cell& cell = *next;
+    if (cell.kind != Cell::Jump) ThrowRunError(29);
+    ++next;
+    return cell.integer;
+}
+
+inline void VEXOMachine::JumpTo(std::int32_t position) {
+    const Cell* target = cells->At(position);
+    if (!target) ThrowBadJump();
+    next = target;
+}
+
+inline std::int32_t VEXOMachine::PopInteger() {
+    if (integers.empty()) ThrowEmptyStack();
+    const std::int32_t value = integers.back();
+    integers.pop_back();
+    return value;
 }
 
 inline VEXOVar& VEXOMachine::FetchVariableReference() {

@@ -52,7 +52,7 @@ bool VEXOMachine::FetchOtherNumber(std::int32_t& integer, float& real) {
     }
 }
 
-std::int32_t VEXOMachine::FetchInteger() {
+std::int32_t VEXOMachine::FetchRounded() {
     std::int32_t integer = 0;
     float real = 0;
     return FetchNumber(integer, real) ? integer : RoundToInt32(real);
@@ -165,11 +165,6 @@ void VEXOMachine::FetchVariable(VEXOVar& value, int depthLimit) {
     }
 }
 
-std::int32_t VEXOMachine::FetchJump() {
-    if (next->kind != Cell::Jump) ThrowRunError(29);
-    return (next++)->integer;
-}
-
 void VEXOMachine::FetchByteString(std::vector<std::uint8_t>& bytes) {
     if (next->kind != Cell::Bytes) ThrowRunError(29);
     const std::string& text = *(next++)->text;
@@ -193,6 +188,6 @@ bool HeldVariable::Overlaps(const HeldVariable& other) const {
     const VEXOVar* root = reference.root ? reference.root : &variable;
     const VEXOVar* otherRoot = other.reference.root ? other.reference.root : &other.variable;
     // Only lists in the same outermost list can hold each other. The walk is long for long ones.
-    return root == otherRoot && (Contains(variable, &other.variable) ||
-                                 Contains(other.variable, &variable));
+    return root == otherRoot &&
+           (Contains(variable, &other.variable) || Contains(other.variable, &variable));
 }

@@ -33,6 +33,36 @@ struct Picture {
     }
 };
 
+// The same as letters, a line for each row: r, g, b, w, . for black and ? for anything else.
+inline std::string Sketch(const Picture& picture, const Rect& part) {
+    std::string text;
+    for (int y = part.top; y < part.bottom; ++y) {
+        for (int x = part.left; x < part.right; ++x) {
+            switch (picture.At(x, y)) {
+                case red:
+                    text += 'r';
+                    break;
+                case green:
+                    text += 'g';
+                    break;
+                case blue:
+                    text += 'b';
+                    break;
+                case 0xFFFFFFFF:
+                    text += 'w';
+                    break;
+                case black:
+                    text += '.';
+                    break;
+                default:
+                    text += '?';
+            }
+        }
+        text += '\n';
+    }
+    return text;
+}
+
 inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height,
                                           const std::vector<uint16_t>& pixels) {
     auto own = std::make_unique<uint16_t[]>(pixels.size());
@@ -89,6 +119,24 @@ protected:
         picture.height = static_cast<int>(height);
         picture.pixels.assign(pixels.get(), pixels.get() + size_t{width} * height);
         return picture;
+    }
+
+    // A picture of so many tiles, each in one of the colours, column by column.
+    void WriteBackground(const std::string& name, int columns, const std::vector<uint16_t>& tiles) {
+        std::vector<uint16_t> words = {1, 0, static_cast<uint16_t>(columns),
+                                       static_cast<uint16_t>(tiles.size() / columns),
+                                       static_cast<uint16_t>(tiles.size())};
+        constexpr size_t side = 128;
+        size_t offset = 10 + tiles.size() * 8;
+        for (size_t i = 0; i < tiles.size(); ++i, offset += side * side * 2) {
+            words.insert(words.end(), {static_cast<uint16_t>(offset),
+                                       static_cast<uint16_t>(offset >> 16), side, side});
+        }
+        for (const uint16_t colour : tiles) {
+            words.insert(words.end(), side * side, colour);
+        }
+        folder.Write("Backgrounds/" + name + ".blk",
+                     {reinterpret_cast<const char*>(words.data()), words.size() * 2});
     }
 
     GameFolder folder;

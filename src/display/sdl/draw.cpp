@@ -8,8 +8,10 @@
 
 // Where an image goes on the screen, and how it is turned there.
 struct SDLDisplayEngine::Placed {
+    // It turns about its top-left corner: the software renderer takes only whole pixels for the
+    // point, which the centre often isn't.
     SDL_FRect area;
-    Vector2 box;  // what it covers once it is rotated
+    Vector2 box;  // what it covers then
     double degrees;
     SDL_FlipMode flip;
 };
@@ -64,7 +66,7 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
     if (!texture) return;
     const auto width = static_cast<float>(bitmap.width), height = static_cast<float>(bitmap.height);
     const SpritePlacement placement(options, width, height);
-    const Vector2 corner = placement.ImageCorner(width, height);
+    const Vector2 corner = placement.TurnedCorner(width, height);
     int flip = SDL_FLIP_NONE;
     if (options.FlipHorizontal) flip |= SDL_FLIP_HORIZONTAL;
     if (options.FlipVertical) flip |= SDL_FLIP_VERTICAL;
@@ -104,11 +106,8 @@ void SDLDisplayEngine::DrawPlaced(SDL_Texture* texture, const Placed& at, float 
     SDL_FRect area = at.area;
     area.x += shiftX;
     area.y += shiftY;
-    if (at.degrees == 0 && at.flip == SDL_FLIP_NONE) {
-        SDL_RenderTexture(renderer, texture, nullptr, &area);
-    } else {
-        SDL_RenderTextureRotated(renderer, texture, nullptr, &area, at.degrees, nullptr, at.flip);
-    }
+    constexpr SDL_FPoint topLeft = {0, 0};
+    SDL_RenderTextureRotated(renderer, texture, nullptr, &area, at.degrees, &topLeft, at.flip);
 }
 
 // --- Outlines: the image's silhouette in their colour, drawn all around it ---

@@ -109,39 +109,24 @@ void SDLDisplayEngine::ShowSnapshot() {
 
 // Every row of the picture is squeezed between the edges of the window and those of a circle.
 void SDLDisplayEngine::ShowRoundWorld() {
+    Clear();
+    SDL_Texture* const scene = snapshot.texture.get();
+    SDL_SetTextureBlendMode(scene, SDL_BLENDMODE_NONE);
     const int width = GetLogicalWidth(), height = GetLogicalHeight();
     const int squeezed = static_cast<int>(roundWorld.progress);
-    const int radius2 = std::min(width, height) * std::min(width, height) / 4;
-    roundWorld.vertices.clear();
-    roundWorld.indices.clear();
+    const int64_t radius = std::min(width, height) / 2;
     for (int row = 0; row < height; ++row) {
-        const int dy = row - height / 2;
-        const int inCircle =
-            static_cast<int>(std::sqrt(static_cast<float>(std::max(radius2 - dy * dy, 0))));
-        const int half = inCircle + (100 - squeezed) * (width / 2 - inCircle) / 100;
-        if (half <= 0) continue;
-        const auto first = static_cast<int>(roundWorld.vertices.size());
-        const float left = static_cast<float>(width / 2 - half);
-        const float right = static_cast<float>(width / 2 + half);
-        const auto top = static_cast<float>(row), bottom = static_cast<float>(row + 1);
-        // One row of the snapshot, whichever lies there.
-        const int source = snapshot.height * row / height;
-        const float v = static_cast<float>(source) / static_cast<float>(snapshot.height);
-        const float w = static_cast<float>(source + 1) / static_cast<float>(snapshot.height);
-        constexpr SDL_FColor white = {1, 1, 1, 1};
-        roundWorld.vertices.push_back({{left, top}, white, {0, v}});
-        roundWorld.vertices.push_back({{right, top}, white, {1, v}});
-        roundWorld.vertices.push_back({{right, bottom}, white, {1, w}});
-        roundWorld.vertices.push_back({{left, bottom}, white, {0, w}});
-        for (const int corner : {0, 1, 2, 0, 2, 3}) {
-            roundWorld.indices.push_back(first + corner);
-        }
+        const int64_t fromMiddle = row - height / 2;
+        const double inCircle = std::sqrt(
+            static_cast<double>(std::max<int64_t>(radius * radius - fromMiddle * fromMiddle, 0)));
+        const int chord = static_cast<int>(inCircle);
+        const int half = chord + (100 - squeezed) * (width / 2 - chord) / 100;
+        const SDL_FRect from = {0, static_cast<float>(int64_t{snapshot.height} * row / height),
+                                static_cast<float>(snapshot.width), 1};
+        const SDL_FRect to = {static_cast<float>(width / 2 - half), static_cast<float>(row),
+                              static_cast<float>(2 * half), 1};
+        if (half > 0) SDL_RenderTexture(renderer, scene, &from, &to);
     }
-    Clear();
-    SDL_SetTextureBlendMode(snapshot.texture.get(), SDL_BLENDMODE_NONE);
-    SDL_RenderGeometry(renderer, snapshot.texture.get(), roundWorld.vertices.data(),
-                       static_cast<int>(roundWorld.vertices.size()), roundWorld.indices.data(),
-                       static_cast<int>(roundWorld.indices.size()));
 
     // A second from one shape to the other, in steps of a quarter at most.
     if (roundWorld.lastFrame != 0) {

@@ -156,8 +156,6 @@ private:
         bool visible = false;
         double progress = 0;
         uint64_t lastFrame = 0;
-        std::vector<SDL_Vertex> vertices;
-        std::vector<int> indices;
     } roundWorld;
 
     std::unordered_set<Texture*> textures;

@@ -4,28 +4,19 @@
 #include "foundation/numbers.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
+#include "script/operations.h"
 
 namespace {
 
-// Integers wrap at 32 bits.
-template <class Operation>
-struct Wrapping {
-    std::int32_t operator()(std::int32_t a, std::int32_t b) const {
-        return static_cast<std::int32_t>(
-            Operation()(static_cast<std::uint32_t>(a), static_cast<std::uint32_t>(b)));
-    }
-    float operator()(float a, float b) const { return Operation()(a, b); }
-};
-
-// In 64 bits, where the smallest integer can be divided by -1.
 struct Dividing {
-    std::int32_t operator()(std::int32_t a, std::int32_t b) const {
+    template <class Number>
+    Number operator()(Number a, Number b) const {
         if (b == 0) VEXOMachine::ThrowRunError(12);
-        return static_cast<std::int32_t>(std::int64_t{a} / b);
-    }
-    float operator()(float a, float b) const {
-        if (b == 0) VEXOMachine::ThrowRunError(12);
-        return a / b;
+        if constexpr (std::is_integral_v<Number>) {
+            return Divide(a, b);
+        } else {
+            return a / b;
+        }
     }
 };
 
@@ -107,21 +98,21 @@ HELP(GeneralHandlers, Command_ADDV) =
     "Adds an integer or float to a variable, so var = var + sum.  The result is a float when "
     "either number is one.  Integers wrap round at 32 bits.";
 void GeneralHandlers::Command_ADDV(VEXOMachine& machine) {
-    Calculate(machine, Wrapping<std::plus<>>());
+    Calculate(machine, Adding());
 }
 
 HELP(GeneralHandlers, Command_SUBV) =
     "Subtracts an integer or float from a variable, so var = var - sub.  The result is a float "
     "when either number is one.  Integers wrap round at 32 bits.";
 void GeneralHandlers::Command_SUBV(VEXOMachine& machine) {
-    Calculate(machine, Wrapping<std::minus<>>());
+    Calculate(machine, Subtracting());
 }
 
 HELP(GeneralHandlers, Command_MULV) =
     "Multiplies a variable by an integer or float, so var = var * mul.  The result is a float when "
     "either number is one.  Integers wrap round at 32 bits.";
 void GeneralHandlers::Command_MULV(VEXOMachine& machine) {
-    Calculate(machine, Wrapping<std::multiplies<>>());
+    Calculate(machine, Multiplying());
 }
 
 HELP(GeneralHandlers, Command_DIVV) =
@@ -138,7 +129,7 @@ HELP(GeneralHandlers, Command_MODV) =
 void GeneralHandlers::Command_MODV(VEXOMachine& machine) {
     CalculateInteger(machine, [](std::int32_t value, std::int32_t divisor) {
         if (divisor == 0) VEXOMachine::ThrowRunError(12);
-        return static_cast<std::int32_t>(std::int64_t{value} % divisor);
+        return Remainder(value, divisor);
     });
 }
 
@@ -171,7 +162,7 @@ void GeneralHandlers::Command_NEGV(VEXOMachine& machine) {
     VEXOVar& variable = machine.FetchVariableReference();
     switch (variable.GetKind()) {
         case VEXOVar::Kind::Integer:
-            variable.SetInteger(Wrapping<std::minus<>>()(0, variable.GetInteger()));
+            variable.SetInteger(Subtracting()(0, variable.GetInteger()));
             break;
         case VEXOVar::Kind::Float:
             variable.SetFloat(-variable.GetFloat());
@@ -188,7 +179,7 @@ void GeneralHandlers::Command_ABSV(VEXOMachine& machine) {
     switch (variable.GetKind()) {
         case VEXOVar::Kind::Integer: {
             const std::int32_t value = variable.GetInteger();
-            variable.SetInteger(value < 0 ? Wrapping<std::minus<>>()(0, value) : value);
+            variable.SetInteger(value < 0 ? Subtracting()(0, value) : value);
             break;
         }
         case VEXOVar::Kind::Float:

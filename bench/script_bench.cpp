@@ -1,0 +1,92 @@
+// The speed of the script machine, beside the same loops in Lua where that is installed.
+
+#include <benchmark/benchmark.h>
+
+#include <stdexcept>
+#include <string>
+
+#include "script/orderiser.h"
+#include "script/vexo_machine.h"
+
+#ifdef HAVE_LUA
+#include <lua.hpp>
+#endif
+
+namespace {
+
+struct Loop {
+    const char* name;
+    const char* vexo;
+    const char* lua;
+};
+
+// Each stays under a million instructions, after which a script counts as frozen.
+const Loop loops[] = {
+    {"counting", "setv va00 0 loop addv va00 1 untl va00 ge 400000",
+     "local a = 0 repeat a = a + 1 until a >= 400000"},
+    {"arithmetic",
+     "setv va00 0 setv va01 1 loop addv va00 1 mulv va01 5 addv va01 va00 modv va01 1000 "
+     "doif va01 gt 500 subv va01 250 elif va01 lt 10 addv va01 va00 endi untl va00 ge 100000",
+     "local a, b = 0, 1 repeat a = a + 1 b = b * 5 b = b + a b = b % 1000 "
+     "if b > 500 then b = b - 250 elseif b < 10 then b = b + a end until a >= 100000"},
+    {"floats",
+     "setv va00 0 setv va01 1.5 loop addv va00 1 mulv va01 1.01 addv va01 0.5 "
+     "doif va01 gt 500.0 subv va01 499.5 endi untl va00 ge 100000",
+     "local a, b = 0, 1.5 repeat a = a + 1 b = b * 1.01 b = b + 0.5 "
+     "if b > 500.0 then b = b - 499.5 end until a >= 100000"},
+    {"lists",
+     "setl va00 setv va01 1 reps 100000 mulv va01 421 addv va01 1663 modv va01 7875 addl va00 va01 "
+     "repe srtl va00 0",
+     "local list, a = {}, 1 for i = 1, 100000 do a = a * 421 a = a + 1663 a = a % 7875 "
+     "list[#list + 1] = a end table.sort(list)"},
+    {"strings",
+     "reps 2000 sets va00 \"\" reps 100 adds va00 \"ab\" repe doif va00 eq \"x\" stop endi repe",
+     "for i = 1, 2000 do local a = '' for j = 1, 100 do a = a .. 'ab' end "
+     "if a == 'x' then return end end"},
+};
+
+void RunVEXO(benchmark::State& state, const char* source) {
+    Orderiser compiler;
+    const ScriptHandle script = compiler.OrderFromVXS(source);
+    if (!script) throw std::runtime_error(compiler.GetErrorText());
+    VEXOMachine machine;
+    for (auto _ : state) {
+        machine.StartScriptExecuting(script, nullptr, VEXOVar::NoSender, VEXOVar::NoParameter,
+                                     VEXOVar::NoParameter);
+        machine.UpdateVM(VEXOMachine::runToEnd);
+    }
+}
+
+#ifdef HAVE_LUA
+void RunLua(benchmark::State& state, const char* source) {
+    lua_State* lua = luaL_newstate();
+    luaL_openlibs(lua);
+    if (luaL_loadstring(lua, source) != LUA_OK) throw std::runtime_error(lua_tostring(lua, -1));
+    for (auto _ : state) {
+        lua_pushvalue(lua, -1);
+        lua_call(lua, 0, 0);
+    }
+    lua_close(lua);
+}
+#endif
+
+// What a timer script costs that does nothing.
+void StartAndStop(benchmark::State& state) {
+    RunVEXO(state, "");
+}
+BENCHMARK(StartAndStop);
+
+[[maybe_unused]] const bool registered = [] {
+    for (const Loop& loop : loops) {
+        const std::string name = loop.name;
+        benchmark::RegisterBenchmark((name + "/VEXO").c_str(), RunVEXO, loop.vexo)
+            ->Unit(benchmark::kMillisecond);
+#ifdef HAVE_LUA
+        benchmark::RegisterBenchmark((name + "/Lua").c_str(), RunLua, loop.lua)
+            ->Unit(benchmark::kMillisecond);
+#endif
+    }
+    return true;
+}();
+
+}  // namespace

@@ -1,0 +1,13 @@
+#pragma once
+
+class VEXOMachine;
+struct Cell;
+
+// Scripts spend most of their time on a dozen commands, with literals and local variables for
+// operands. These run here without a fetch: each takes the command's cell and returns the one with
+// which the script goes on. It returns null, and has done nothing, when the operands are of other
+// forms or something is wrong; then the command's handler runs, which is the one to know the rules.
+using QuickCommand = const Cell* (*)(VEXOMachine& machine, const Cell* command);
+
+// One for each command of the dictionary, in its order; null for most.
+const QuickCommand* GetQuickCommands();

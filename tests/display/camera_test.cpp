@@ -1,0 +1,150 @@
+#include "display/camera.h"
+
+#include "display/display_fixture.h"
+#include "display/draw_list.h"
+#include "display/input_event_queue.h"
+#include "display/sprite.h"
+#include "world/map.h"
+
+namespace {
+
+// Two metarooms: a ring of 1000 pixels with a picture of red and green columns, and a blue hall.
+class CameraTest : public DisplayTest {
+protected:
+    void SetUp() override {
+        DisplayTest::SetUp();
+        WriteBackground("ring", 8,
+                        {red565, green565, red565, green565, red565, green565, red565, green565});
+        WriteBackground("hall", 16, std::vector<uint16_t>(16 * 8, blue565));
+        map.SetSize(10000, 5000, 500);
+        ring = map.AddMetaRoom(1000, 0, 1000, 129, "ring");
+        hall = map.AddMetaRoom(4000, 1000, 2000, 1000, "hall");
+        map.AddRoom(ring, 1000, 2000, 0, 0, 129, 129);
+        ASSERT_TRUE(map.SetWraps(ring, true));
+        cameraWorld.map = &map;
+    }
+
+    void GoTo(int id, int x, int y) {
+        const MetaRoom& room = *map.GetMetaRoom(id);
+        map.SetCurrentMetaRoom(id);
+        const int left = static_cast<int>(room.left), top = static_cast<int>(room.top);
+        Camera().MoveToMetaRoom(room.background,
+                                {left, top, left + static_cast<int>(room.width) - 1,
+                                 top + static_cast<int>(room.height) - 1},
+                                x, y, false);
+    }
+
+    Map map;
+    int ring = -1;
+    int hall = -1;
+};
+
+}  // namespace
+
+TEST_F(CameraTest, StaysInsideItsMetaRoom) {
+    // A place of 0, 0 means the corner; the last row and column of a metaroom never show.
+    GoTo(hall, 0, 0);
+    EXPECT_EQ(Camera().GetPosition(), (Point{4000, 1000}));
+    Camera().MoveBy(5000, -5000);
+    EXPECT_EQ(Camera().GetPosition(), (Point{5999 - 800, 1000}));
+    EXPECT_EQ(RenderWindow().At(799, 599), blue);
+
+    // Nothing goes on behind a low background.
+    GoTo(ring, 1500, 0);
+    const Picture picture = RenderWindow();
+    EXPECT_EQ(picture.At(400, 127), green);
+    EXPECT_EQ(picture.At(400, 128), black);
+}
+
+TEST_F(CameraTest, RunsRoundAMetaRoomThatWraps) {
+    GoTo(ring, 1900, 0);
+    const auto dot = MakeBitmap(30, 30, blue565);
+    Sprite sprite, elsewhere;
+    sprite.layers[0].plain = elsewhere.layers[0].plain = dot.get();
+    sprite.UpdateBounds({1050, 50, 1080, 80});
+    elsewhere.UpdateBounds({4050, 1050, 4080, 1080});
+    DrawList::Add(sprite);
+    DrawList::Add(elsewhere);
+    // The last column of tiles is cut off where the ring closes.
+    Picture picture = RenderWindow();
+    EXPECT_EQ(Sketch(picture, {98, 10, 102, 11}), "ggrr\n");
+    EXPECT_EQ(Sketch(picture, {148, 60, 152, 61}), "rrbb\n");
+    EXPECT_EQ(Sketch(picture, {178, 60, 182, 61}), "bbrr\n");
+    EXPECT_TRUE(Camera().IsRectVisible(sprite.Bounds()));
+    EXPECT_FALSE(Camera().IsRectVisible({1750, 0, 1800, 50}));
+    EXPECT_FALSE(Camera().IsRectVisible(elsewhere.Bounds()));
+
+    // One step over the seam is one pixel, seen from either side of it.
+    EXPECT_EQ(Camera().ScreenToWorld({99, 0}), (Point{1999, 0}));
+    EXPECT_EQ(Camera().ScreenToWorld({100, 0}), (Point{1000, 0}));
+    EXPECT_EQ(Camera().WrapX(1000, 0), 2000);
+    Camera().MoveBy(110, 0);
+    EXPECT_EQ(Camera().GetPosition().x, 1010);
+    // Both ends of a wide view show the same place.
+    sprite.UpdateBounds({1005, 50, 1035, 80});
+    Engine().SetZoom(0.5f);
+    Camera().needsRedraw = true;
+    EXPECT_EQ(Engine().GetViewWidth(), 1600);
+    picture = RenderWindow();
+    EXPECT_EQ(picture.At(5, 30), blue);
+    EXPECT_EQ(picture.At(505, 30), blue);
+}
+
+TEST_F(CameraTest, PansInStepsThatGrowAndShrink) {
+    GoTo(hall, 4000, 1000);
+    const auto steps = [&] {
+        std::vector<int> moved;
+        for (int x = Camera().GetPosition().x; Camera().UpdatePan(50);) {
+            moved.push_back(Camera().GetPosition().x - x);
+            x = Camera().GetPosition().x;
+        }
+        while (!moved.empty() && moved.back() == 0) {
+            moved.pop_back();
+        }
+        return moved;
+    };
+    Camera().PanTo(4100, 1000);
+    EXPECT_EQ(steps(), (std::vector<int>{8, 16, 24, 32, 20}));
+    Camera().PanTo(4093, 1000);
+    EXPECT_EQ(steps(), (std::vector<int>{-4}));
+
+    // Frames share out a step, and the shorter way may lead over the seam.
+    GoTo(ring, 1950, 0);
+    Camera().PanTo(1050, 0);
+    Camera().UpdatePan(25);
+    EXPECT_EQ(Camera().GetPosition().x, 1954);
+    while (Camera().UpdatePan(7)) {
+    }
+    EXPECT_EQ(Camera().GetPosition().x, 1050);
+
+    // What is out of sight is jumped to.
+    GoTo(hall, 4000, 1000);
+    Camera().CentreOn(5000, 1500, Camera::PanMode::SmoothIfVisible);
+    EXPECT_EQ(Camera().GetPosition(), (Point{4600, 1200}));
+    Camera().CentreOn(5100, 1500, Camera::PanMode::SmoothIfVisible);
+    EXPECT_EQ(Camera().GetPosition(), (Point{4600, 1200}));
+    EXPECT_TRUE(Camera().UpdatePan(50));
+}
+
+TEST_F(CameraTest, ZoomsAboutThePointUnderTheMouse) {
+    GoTo(hall, 4500, 1300);
+    inputEventQueue.SetMousePosition({200, 100});
+    const Point under = Camera().ScreenToWorld({200, 100});
+    Camera().ZoomTo(2, 200, 100);
+    EXPECT_EQ(Engine().GetZoom(), 2);
+    EXPECT_EQ(inputEventQueue.GetMousePosition(), (Vector2{100, 50}));
+    EXPECT_EQ(Camera().ScreenToWorld({100, 50}), under);
+    EXPECT_EQ(Camera().GetScreenSize(), (Point{400, 300}));
+    Camera().ZoomBy(0, -1, -1);
+    EXPECT_EQ(Engine().GetZoom(), 2);
+    Camera().ZoomBy(0.5f, 100, 50);
+    EXPECT_EQ(Camera().GetPosition(), (Point{4500, 1300}));
+}
+
+TEST_F(CameraTest, KeepsTheOldPictureWhenTheNewOneIsMissing) {
+    GoTo(hall, 4500, 1300);
+    map.SetCurrentMetaRoom(ring);
+    Camera().MoveToMetaRoom("nowhere", {1000, 0, 1999, 128}, 1200, 0, false);
+    EXPECT_FALSE(Camera().metaRoomChangePending);
+    EXPECT_EQ(RenderWindow().At(400, 300), blue);
+}

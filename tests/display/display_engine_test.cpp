@@ -1,0 +1,174 @@
+#include "display/display_engine.h"
+
+#include <cmath>
+
+#include "display/display_fixture.h"
+#include "display/draw_list.h"
+#include "display/sprite.h"
+#include "foundation/configurator.h"
+
+TEST(DisplayEngine, NeedsNoWindow) {
+    DisplayEngine::Replace(nullptr);
+    DisplayEngine& engine = DisplayEngine::Instance();
+    const auto dot = MakeBitmap(1, 1, red565);
+    engine.DrawImage({0, 0}, *dot);
+    engine.DrawLine(0, 0, 5, 5, 1, 2, 3, 0, 0, 0);
+    EXPECT_EQ(engine.GetRefreshIntervalNs(), 16666667u);
+    EXPECT_EQ(engine.GetRendererDescription(), "");
+    EXPECT_FALSE(engine.CanRender());
+    EXPECT_FALSE(engine.PlayWipeTransition());
+    EXPECT_FALSE(engine.ShowBitmapNow(*dot));
+    engine.BeginProgress(10);
+    EXPECT_FALSE(engine.IsProgressShown());
+    // A camera that scripts make has its target all the same.
+    RenderTarget* target = engine.CreateRenderTarget(64, 32);
+    ASSERT_NE(target, nullptr);
+    EXPECT_FALSE(engine.DrawRenderTarget({0, 0, 9, 9}, target, {0, 0, 9, 9}, TargetBlend::None));
+    engine.DestroyRenderTarget(target);
+    EXPECT_EQ(target, nullptr);
+    EXPECT_EQ(engine.CreateRenderTarget(0, 10), nullptr);
+    engine.Shutdown();
+    DisplayEngine::Replace(nullptr);
+}
+
+TEST(DisplayEngine, DrawsIntoBitmaps) {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    const auto canvas = MakeBitmap(4, 3, green565);
+    const auto figure = MakeBitmap(2, 1, {0, red565});
+    const int version = canvas->changeCount;
+    engine.BlitBitmap(*canvas, {3, 0}, *figure, 0, 0);
+    engine.BlitBitmap(*canvas, {0, -1}, *figure, 0, 0);
+    EXPECT_EQ(canvas->changeCount, version);
+    engine.BlitBitmap(*canvas, {2, 1}, *figure, 0, 0);
+    EXPECT_EQ(canvas->GetPixels()[4 + 2], 0);
+    EXPECT_EQ(canvas->GetPixels()[4 + 3], red565);
+    engine.BlitBitmap(*canvas, {0, 0}, *figure, 7, 9);
+    EXPECT_EQ(canvas->GetPixels()[0], 7);
+    EXPECT_EQ(canvas->GetPixels()[1], 9);
+    engine.DrawLineToBitmap(*canvas, -5, 2, 50, 2, 0, 0, 0);
+    EXPECT_EQ(canvas->GetPixels()[8], 0xC7FF);
+    EXPECT_EQ(canvas->GetPixels()[11], 0xC7FF);
+    EXPECT_EQ(canvas->changeCount, version + 3);
+    EXPECT_TRUE(canvas->noFilter);
+
+    // Half-transparent pixels fall on one side, and black stays opaque.
+    const auto wide = std::make_unique<Bitmap>();
+    wide->width = 2;
+    wide->height = 1;
+    auto pixels = std::make_unique<uint32_t[]>(2);
+    pixels[0] = 0x7F0000FF;
+    pixels[1] = black;
+    wide->SetDecodedPixels(std::move(pixels));
+    engine.BlitBitmap(*canvas, {0, 0}, *wide, 0, 0);
+    EXPECT_EQ(canvas->GetPixels()[0], 0);
+    EXPECT_EQ(canvas->GetPixels()[1], OpaqueBlack565);
+    DisplayEngine::Replace(nullptr);
+}
+
+TEST_F(DisplayTest, KeepsScalesWithinLimits) {
+    const struct {
+        float wanted, zoom, interfaceScale;
+    } cases[] = {{0.1f, 0.25f, 0.5f}, {1.005f, 1, 1}, {9, 8, 8}, {NAN, 8, 8}, {2, 2, 2}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(Engine().SetZoom(c.wanted), c.zoom);
+        EXPECT_EQ(Engine().SetInterfaceScale(c.wanted), c.interfaceScale);
+    }
+    EXPECT_EQ(Engine().GetViewWidth(), 400);
+    EXPECT_EQ(Engine().GetInterfaceWidth(), 400);
+    EXPECT_EQ(Engine().GetLogicalWidth(), 800);
+    appState.refreshView = false;
+    Engine().SaveInterfaceScale(1.25f);
+    EXPECT_EQ(Configurator::User().GetString("InterfaceScale"), "1.25");
+    EXPECT_TRUE(appState.refreshView);
+}
+
+TEST_F(DisplayTest, UploadsWhatHasChanged) {
+    const auto dot = MakeBitmap(1, 1, red565);
+    Sprite sprite;
+    sprite.layers[0].plain = dot.get();
+    sprite.UpdateBounds({5, 5, 6, 6});
+    DrawList::Add(sprite);
+    EXPECT_EQ(RenderWindow().At(5, 5), red);
+    dot->GetOwnPixels()[0] = green565;
+    EXPECT_EQ(RenderWindow().At(5, 5), red);
+    dot->Changed();
+    EXPECT_EQ(RenderWindow().At(5, 5), green);
+
+    // More tints than a bitmap keeps textures for.
+    sprite.tintOn = true;
+    for (int round = 0; round < 2; ++round) {
+        for (int16_t tint = 0; tint < 10; ++tint) {
+            sprite.tint = MakeTintParams(static_cast<int16_t>(138 + tint * 10), 128, 128, 128, 128);
+            EXPECT_EQ(RenderWindow().At(5, 5), PackRGBA(TintColour(sprite.tint, {0, 255, 0})));
+        }
+    }
+}
+
+TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
+    const auto dot = MakeBitmap(1, 1, red565);
+    Sprite sprite;
+    sprite.layers[0].plain = dot.get();
+    sprite.UpdateBounds({5, 5, 6, 6});
+    DrawList::Add(sprite);
+    EXPECT_EQ(RenderWindow().At(5, 5), red);
+    EXPECT_FALSE(Camera().Render(16, true, false));
+    appState.refreshView = false;
+    Engine().MarkDeviceLost();
+    testing::internal::CaptureStdout();
+    Engine().PollDeviceRecovery();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "SDL3 renderer recreated after device loss: software\n");
+    EXPECT_TRUE(appState.refreshView);
+    EXPECT_TRUE(Camera().Render(16, true, false));
+    EXPECT_EQ(RenderWindow().At(5, 5), red);
+
+    // A display that has changed is left alone until it has settled.
+    Engine().OnDisplayChanged();
+    EXPECT_FALSE(Engine().CanRender());
+}
+
+TEST_F(DisplayTest, PlaysEveryTransitionToTheNewView) {
+    appState.screenTransitionTime = 1;
+    WriteBackground("old", 7, std::vector<uint16_t>(35, red565));
+    WriteBackground("new", 7, std::vector<uint16_t>(35, blue565));
+    for (int transition = 1; transition <= 6; ++transition) {
+        Camera().MoveToMetaRoomWithTransition("old", {0, 0, 896, 640}, 9, 9, 0, false);
+        Camera().UpdateView(true);
+        Engine().CaptureTransitionFrame();
+        const uint64_t before = Engine().GetPresentedFrameCount();
+        Camera().MoveToMetaRoomWithTransition("new", {0, 0, 896, 640}, 9, 9, transition, false);
+        // There is no gallery for the second one: the new view is simply there.
+        EXPECT_GE(Engine().GetPresentedFrameCount() - before, transition == 2 ? 1u : 2u);
+        EXPECT_FALSE(Camera().metaRoomChangePending);
+        EXPECT_EQ(RenderWindow().At(400, 300), blue);
+    }
+    // What was captured serves one transition.
+    Camera().UpdateView(true);
+    Engine().CaptureTransitionFrame();
+    EXPECT_TRUE(Engine().PlayWipeTransition());
+    EXPECT_FALSE(Engine().PlayWipeTransition());
+}
+
+TEST_F(DisplayTest, ShowsProgressWhileNothingElseIsDrawn) {
+    Engine().BeginProgress(10);
+    EXPECT_FALSE(Engine().IsProgressShown());
+    auto bar = MakeBitmap(100, 10, green565);
+    EXPECT_TRUE(Engine().SetProgressImage(*bar));
+    bar.reset();
+    Engine().BeginProgress(10);
+    EXPECT_TRUE(Engine().IsProgressShown());
+    const auto presented = [this] { return Engine().GetPresentedFrameCount(); };
+    uint64_t before = presented();
+    Engine().AdvanceProgress(1);
+    EXPECT_EQ(presented(), before + 1);
+    Engine().AdvanceProgress(1);
+    EXPECT_EQ(presented(), before + 1) << "too soon";
+    Engine().AdvanceProgress(8);
+    EXPECT_EQ(presented(), before + 2) << "the full bar is always shown";
+    before = presented();
+    Camera().Render(0, false, true);
+    EXPECT_EQ(presented(), before);
+    Engine().EndProgress();
+    Camera().Render(0, false, false);
+    EXPECT_EQ(presented(), before + 1);
+}
