@@ -111,6 +111,9 @@ PathCache& Cache() {
     return cache;
 }
 
+// The clock of time stamps ticks only every few milliseconds.
+constexpr std::uint64_t settlingTime = 20'000'000;  // nanoseconds
+
 const char* SystemName(const std::string& folder) {
     return folder.empty() ? "." : folder.c_str();
 }
@@ -134,7 +137,7 @@ const Listing* PathCache::Read(const std::string& folder, const struct stat& sta
     Listing listing{Stamp(status), false, {}};
     const double age = static_cast<double>(now.tv_sec - status.st_mtim.tv_sec) +
                        static_cast<double>(now.tv_nsec - status.st_mtim.tv_nsec) * 1e-9;
-    listing.settled = age > 0.02;
+    listing.settled = age > settlingTime * 1e-9;
     while (const dirent* entry = readdir(stream)) {
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..") continue;
@@ -248,6 +251,20 @@ bool FolderExists(std::string_view name) {
     return Cache().Find(Normalise(name)).isFolder;
 }
 
+std::uint64_t GetFolderStamp(const std::string& folder) {
+    struct stat status;
+    if (stat(SystemName(folder), &status) != 0 || !S_ISDIR(status.st_mode)) return 0;
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    const auto nanoseconds = [](const timespec& time) {
+        return static_cast<std::uint64_t>(time.tv_sec) * 1'000'000'000 +
+               static_cast<std::uint64_t>(time.tv_nsec);
+    };
+    const std::uint64_t changed = nanoseconds(status.st_mtim);
+    if (nanoseconds(now) < changed + settlingTime) return 0;
+    return changed ^ static_cast<std::uint64_t>(status.st_ino) << 40;
+}
+
 bool ListFolder(std::string_view folder, std::string_view pattern,
                 std::vector<FolderEntry>& entries) {
     auto all = Cache().List(folder.empty() ? "." : Normalise(folder));
@@ -290,6 +307,11 @@ bool IsInnerName(std::string_view name) {
     if (name.size() >= 2 && name[1] == ':') return false;
     const std::string path = Normalise(name);
     return path != ".." && path.compare(0, 3, "../") != 0;
+}
+
+bool IsPlainName(std::string_view name) {
+    return IsInnerName(name) && !name.empty() && name != "." && name.find('/') == name.npos &&
+           name.find('\\') == name.npos;
 }
 
 std::FILE* OpenFile(std::string_view name, const char* mode) {

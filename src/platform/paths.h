@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <cstdio>
 #include <string>
 #include <string_view>
@@ -18,6 +19,11 @@ bool PathExists(std::string_view name);
 bool FileExists(std::string_view name);
 bool FolderExists(std::string_view name);
 
+// Changes when files in a folder are made, renamed or removed. 0 when there is no such folder, or
+// when it changed so recently that one more change might not show. The folder is named as the
+// system knows it.
+std::uint64_t GetFolderStamp(const std::string& folder);
+
 struct FolderEntry {
     std::string name;
     bool isFolder = false;
@@ -35,6 +41,9 @@ bool MatchesPattern(std::string_view name, std::string_view pattern);
 // Whether a name, put behind a folder, stays inside that folder: no drive, no leading separator,
 // no more ".." than folders before it.
 bool IsInnerName(std::string_view name);
+
+// Whether a name is that of one thing in a folder, and not the folder itself or the one above.
+bool IsPlainName(std::string_view name);
 
 // As std::fopen; none when the file can't be opened, with errno telling why.
 std::FILE* OpenFile(std::string_view name, const char* mode);
