@@ -2,6 +2,7 @@
 
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
+#include "foundation/directory_manager.h"
 #include "script/scriptorium.h"
 #include "world/map.h"
 
@@ -11,7 +12,9 @@ World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scri
 
 World::~World() {
     AgentManager::Instance().KillAllAgents();
-    if (current == this) current = nullptr;
+    if (current != this) return;
+    current = nullptr;
+    DirectoryManager::SetCurrentWorld("");
 }
 
 VEXOVar& World::GetGameVar(const std::string& name) {

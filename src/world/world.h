@@ -4,7 +4,9 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "agents/agent_handle.h"
 #include "script/vexo_var.h"
@@ -31,6 +33,24 @@ public:
     Scriptorium& GetScriptorium() { return *scriptorium; }
     std::uint32_t GetTick() const { return tick; }
 
+    // ---- Name and folder ------------------------------------------------------------------------
+
+    // The world's folder is called so.
+    const std::string& GetName() const { return name; }
+    void SetName(const std::string& newName);
+    std::string uniqueIdentifier;  // stays with the world for life
+    std::string password;
+    // What a script wants as the password of the next world that is loaded.
+    static inline std::optional<std::string> passwordOfNextWorld;
+
+    // The worlds that the player has, in the order of their names; the one that games start with
+    // doesn't count.
+    static std::vector<std::string> ScanWorlds();
+    static const char* GetWorldArchiveName();
+    static constexpr const char* olderArchiveName = "KfyFbcyqXpiRrakwrvxarDaQk";
+
+    bool paused = false;  // WPAU: time stands still, but agents go on
+
     // ---- Variables ------------------------------------------------------------------------------
 
     // Makes the variable when there is none. Throws for an empty name.
@@ -55,6 +75,7 @@ private:
 
     std::unique_ptr<Map> map;
     std::unique_ptr<Scriptorium> scriptorium;
+    std::string name;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
     AgentHandle selectedCreature;
