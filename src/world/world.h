@@ -49,7 +49,14 @@ public:
     static const char* GetWorldArchiveName();
     static constexpr const char* olderArchiveName = "KfyFbcyqXpiRrakwrvxarDaQk";
 
-    bool paused = false;  // WPAU: time stands still, but agents go on
+    // ---- Time and place -------------------------------------------------------------------------
+
+    // The end of a tick: the clock goes on, and with every second step the properties of the rooms.
+    void AdvanceTime();
+    // Shows another metaroom, with one of the transitions 1 to 6 or at once. Negative places stand
+    // for where the camera last looked there. False when there is no such metaroom.
+    bool SetMetaRoom(int id, int transition, int x, int y, bool centre);
+    bool paused = false;  // WPAU: time and rooms stand still, agents go on
 
     // ---- Variables ------------------------------------------------------------------------------
 
