@@ -1,8 +1,13 @@
 #include "images/shared_gallery.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "app/app_state.h"
+#include "images/image_conversion.h"
 #include "images/picture_files.h"
 #include "support/temporary_folder.h"
 
@@ -145,6 +150,38 @@ TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
     ASSERT_EQ(appState.imageConversionFailures.size(), 1u);
     EXPECT_NE(appState.imageConversionFailures[0].find("Failed to copy '"), std::string::npos);
     appState.imageConversionFailures.clear();
+}
+
+// The disk may also fill up, or the game be killed, at any moment of the conversion.
+TEST_F(SharedGalleryTest, AnInterruptedConversionLeavesAWholeFile) {
+    const std::string wanted = MakeS16({Picture(600, 600, 0xFF0000FF)}), old = To555(wanted);
+    const std::string path = folder.Path("a.s16");
+    for (int round = 0; round < 30; ++round) {
+        folder.Write("a.s16", old);
+        const bool fullDisk = round == 0;
+        const pid_t child = fork();
+        if (child == 0) {
+            if (fullDisk) {
+                signal(SIGXFSZ, SIG_IGN);
+                const rlimit limit{100000, 100000};
+                setrlimit(RLIMIT_FSIZE, &limit);
+            }
+            _exit(ConvertImageFile(path, path + ".tmp.s16", RGB565) ? 0 : 1);
+        }
+        if (!fullDisk) {
+            usleep(static_cast<useconds_t>(round * 500));
+            kill(child, SIGKILL);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        const std::string left = folder.Read("a.s16");
+        EXPECT_TRUE(left == old || left == wanted) << "round " << round;
+        if (fullDisk) {
+            EXPECT_EQ(WEXITSTATUS(status), 1);
+            EXPECT_EQ(left, old);
+            EXPECT_FALSE(folder.Has("a.s16.tmp.s16"));
+        }
+    }
 }
 
 }  // namespace

@@ -167,6 +167,25 @@ TEST(SpriteFormats, DamagedFilesGiveTheirErrors) {
     EXPECT_THROW(part.OpenC16(folder.Path("a.c16")), MemoryMappedFile::MemoryMappedFileException);
 }
 
+// Tiles are decoded by a thread of their own, also while they are shown, read again or given up.
+TEST(SpriteFormats, TilesAreDecodedAheadOfNeed) {
+    const TemporaryFolder folder;
+    Picture picture(1024, 1024, 0xFF0000FF);
+    picture.FillCircle(512, 512, 400, 0xFF00FF00);
+    folder.Write("a.blk", MakeBLK(picture, true));
+    for (uint32_t round = 0; round < 20; ++round) {
+        Gallery gallery(folder.Path("a.blk"), 0, 0, false, true);
+        for (uint32_t i = 0; i < round * 3; ++i) {
+            EXPECT_FALSE(gallery.GetBitmap(63 - i)->IsTransparentAt(64, 64));
+        }
+        if (round % 2 == 0) continue;
+        gallery.Close();
+        ASSERT_TRUE(gallery.Reopen());
+        EXPECT_FALSE(gallery.GetBitmap(round)->IsTransparentAt(64, 64));
+        if (round % 3 == 0) gallery.ReleaseImages();
+    }
+}
+
 TEST(SpriteFormats, SheetsAreCutIntoFrames) {
     const TemporaryFolder folder;
     Picture sheet(100, 90, 0xFF0000FF);
