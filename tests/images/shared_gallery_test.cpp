@@ -17,7 +17,7 @@ class SharedGalleryTest : public testing::Test {
 protected:
     ~SharedGalleryTest() override { SharedGallery::DestroyAll(); }
 
-    Picture Dot(uint32_t colour = 0xFF0000FF) const { return Picture(3, 2, colour); }
+    Drawing Dot(uint32_t colour = 0xFF0000FF) const { return Drawing(3, 2, colour); }
     // The file that a request leads to, or the last line of the error.
     std::string Ask(const std::string& name) {
         try {
@@ -94,10 +94,10 @@ std::string To555(std::string file, bool isBackground = false) {
 }
 
 TEST_F(SharedGalleryTest, BringsFilesToTheDisplaysFormat) {
-    Picture picture(20, 12);
+    Drawing picture(20, 12);
     picture.FillCircle(9, 6, 5, 0xFF102030);
     picture.FillCircle(4, 6, 2, 0xFFF8FCF8);
-    Picture tile(128, 128, 0xFF0000FF);
+    Drawing tile(128, 128, 0xFF0000FF);
     const struct {
         const char* name;
         std::string wanted;
@@ -154,7 +154,7 @@ TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
 
 // The disk may also fill up, or the game be killed, at any moment of the conversion.
 TEST_F(SharedGalleryTest, AnInterruptedConversionLeavesAWholeFile) {
-    const std::string wanted = MakeS16({Picture(600, 600, 0xFF0000FF)}), old = To555(wanted);
+    const std::string wanted = MakeS16({Drawing(600, 600, 0xFF0000FF)}), old = To555(wanted);
     const std::string path = folder.Path("a.s16");
     for (int round = 0; round < 30; ++round) {
         folder.Write("a.s16", old);
