@@ -3,6 +3,7 @@
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
 #include "display/camera_world.h"
+#include "foundation/directory_manager.h"
 #include "script/scriptorium.h"
 #include "world/map.h"
 
@@ -18,6 +19,7 @@ World::~World() {
     AgentManager::Instance().KillAllAgents();
     if (current != this) return;
     current = nullptr;
+    DirectoryManager::SetCurrentWorld("");
     cameraWorld = {};
 }
 

@@ -4,7 +4,9 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "agents/agent_handle.h"
 #include "script/vexo_var.h"
@@ -30,6 +32,22 @@ public:
     Map& GetMap() { return *map; }
     Scriptorium& GetScriptorium() { return *scriptorium; }
     std::uint32_t GetTick() const { return tick; }
+
+    // ---- Name and folder ------------------------------------------------------------------------
+
+    // The world's folder is called so.
+    const std::string& GetName() const { return name; }
+    void SetName(const std::string& newName);
+    std::string uniqueIdentifier;  // stays with the world for life
+    std::string password;
+    // What a script wants as the password of the next world that is loaded.
+    static inline std::optional<std::string> passwordOfNextWorld;
+
+    // The worlds that the player has, in the order of their names; the one that games start with
+    // doesn't count.
+    static std::vector<std::string> ScanWorlds();
+    static const char* GetWorldArchiveName();
+    static constexpr const char* olderArchiveName = "KfyFbcyqXpiRrakwrvxarDaQk";
 
     // ---- Time and place -------------------------------------------------------------------------
 
@@ -64,6 +82,7 @@ private:
 
     std::unique_ptr<Map> map;
     std::unique_ptr<Scriptorium> scriptorium;
+    std::string name;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
     AgentHandle selectedCreature;
