@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -18,6 +19,7 @@
 #include "foundation/record.h"
 #include "script/vexo_var.h"
 
+class Bitmap;
 class EntityImage;
 class FilePath;
 class Gallery;
@@ -292,6 +294,8 @@ public:
     void InitImageTables();
     void ResizeImageTables();
 
+    static constexpr Vector2 unsetPoint{-1, -1};
+
     // The room inside a vehicle, and where its passengers are drawn.
     struct Cabin {
         Box box;  // in the world
@@ -336,7 +340,7 @@ public:
     virtual void GalleryReloaded(Gallery& gallery);
     virtual void RebindGallery(const Gallery* gallery);
     virtual void SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t part);
-    virtual bool SaveImages(const std::string& path) const;
+    virtual bool SaveImages(const FilePath& file) const;
     virtual bool IsImage32Bit() const;
     virtual bool SaveImageAsBitmap(std::int32_t pose, const std::string& path,
                                    std::int32_t part) const;
@@ -448,7 +452,7 @@ public:
         float appliedAmount = 0;
         bool appliedNavigable = false;
         std::int32_t appliedRoom = -1;
-        enum State { none, applied, changed } state = none;
+        enum State : std::int32_t { none, applied, changed } state = none;
     } emission;
 
     // ---- Wires ----------------------------------------------------------------------------------
@@ -477,16 +481,77 @@ public:
     std::uint64_t profileTime = 0;  // nanoseconds, and how many updates and messages took them
     std::int32_t profileCount = 0;
 
+protected:
+    void TakeImageSize();
+
 private:
     friend class AgentManager;
     friend class AgentSpatialIndex;
+    class Flight;
 
+    // Scripts
+    void RunCurrentMachine(int quanta);
+    void ReturnFinishedMachines();
+    bool RunExceptionScript(const std::exception& error);
+    std::string DescribeRunError(const std::exception& error) const;
+    void HandlePromisedEvent(const WorldMessage& message, std::int32_t event, const char* name);
+
+    // Steps of an update
+    void UpdateSound();
+    void UpdateMovement();
+    void CheckNewSize();
+    void ReceiveInput();
+    void UpdateWires();
+    void DrawOverlays();
+    void RefreshPresence();
+    void BumpIntoOthers(Vector2 from);
+    void BumpInto(Agent& other, Vector2 otherCentre, Vector2 from);
+
+    // Place
+    std::int32_t GetMetaRoomForCoreAt(Vector2 corner) const;
+    bool MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom);
+    void KeepFloatOffset(Vector2 place);
+    void MoveFromPointer(const Agent& pointer);
+    void WrapIntoView();
+    Cabin GetCabinAround() const;
+    AgentHandle FindVehicleBelow();
+    std::optional<Vector2> FindImagePoint(const std::vector<Vector2>& points,
+                                          std::int32_t pose) const;
+
+    // Picture and sound
+    Bitmap* FindBitmap(std::int32_t pose) const;
+    void StopSound(bool fade);
+    static std::string SoundNameFromToken(std::uint32_t token);
+    static std::uint32_t TokenFromSoundName(const std::string& name);
+
+    // Fields of the record that writing and reading treat differently
+    void DescribeMarker(SaveRecord& record);
+    void DescribeMarker(LoadRecord& record);
+    void DescribeImage(SaveRecord& record);
+    void DescribeImage(LoadRecord& record);
+    void DescribeCA(SaveRecord& record, std::int32_t& ca);
+    void DescribeCA(LoadRecord& record, std::int32_t& ca);
+    void DescribeMachines(SaveRecord& record);
+    void DescribeMachines(LoadRecord& record);
+    void DescribeVariables(SaveRecord& record);
+    void DescribeVariables(LoadRecord& record);
+    void DescribeTypeBits(SaveRecord& record);
+    void DescribeTypeBits(LoadRecord& record);
+    void DescribeSoundName(SaveRecord& record);
+    void DescribeSoundName(LoadRecord& record);
+    template <class Record>
+    void DescribeMotion(Record& record);
+    void FinishRecord(SaveRecord& record);
+    void FinishRecord(LoadRecord& record);
+
+    // Where the agent manager and the spatial index file it
     std::int32_t listSlot = -1;
-    std::int32_t classSlot = -1;
-    std::vector<Agent*>* classGroup = nullptr;
+    std::size_t classSlot = 0;
+    struct ClassGroup* classGroup = nullptr;
     std::uint64_t cellKey = 0;
     std::uint32_t cellEntry = 0;
     bool indexed = false;
+    bool dying = false;
 
     std::vector<std::unique_ptr<VEXOMachine>> machines;
     VelocityBinding velocityBindingX{&velocity.x, &atRest};

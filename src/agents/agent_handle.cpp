@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "agents/agent.h"
 #include "foundation/archive.h"
 
 AgentHandle PointerAgentHandle;
@@ -28,4 +29,16 @@ void AgentHandle::Write(VivarionsArchive& archive) {
 
 void AgentHandle::Read(VivarionsArchive& archive) {
     *this = AgentHandle(archive.ReadObject<HandledAgent>());
+}
+
+Agent& AgentHandle::GetAgentReference() const {
+    return static_cast<Agent&>(Require(agentBit, 1, "raw agent"));
+}
+
+AgentFacultyInterface& AgentHandle::GetAgentFacultyInterface() const {
+    return GetAgentReference();
+}
+
+Agent& AgentHandle::GetVehicleAsAgent() const {
+    return static_cast<Agent&>(Require(vehicleBit, 13, "vehicle"));
 }

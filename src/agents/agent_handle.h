@@ -96,6 +96,7 @@ public:
     PointerAgent& GetPointerAgentReference() const;
     CompoundAgent& GetCompoundAgentReference() const;
     Vehicle& GetVehicleReference() const;
+    Agent& GetVehicleAsAgent() const;  // the same, for those who need nothing of a vehicle
     Creature& GetCreatureAgentReference() const;
     SkeletalCreature& GetSkeletalCreatureReference() const;
     CreatureFacultyInterface& GetCreatureReference() const;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <string>
 #include <unordered_map>
@@ -13,9 +14,16 @@
 #include "foundation/geometry.h"
 #include "script/vexo_var.h"
 
+class Agent;
 class FilePath;
 class Gallery;
 class VivarionsArchive;
+
+// The agents of one class, oldest first, with null for the dead.
+struct ClassGroup {
+    std::vector<Agent*> agents;
+    std::size_t deadCount = 0;
+};
 
 // Owns every agent of the running world: numbers them, updates them once in a tick, tells them what
 // happens, and finds them. There is one manager; it outlives every world.
@@ -68,7 +76,7 @@ public:
 
     // In the order in which they were added. Scripts may end any of them while you look.
     const std::vector<AgentHandle>& GetCreatures() const { return creatures; }
-    std::size_t GetAgentCount() const { return byId.size(); }
+    std::size_t GetAgentCount() const { return agents.size() - deadCount; }
 
     // ---- Making ---------------------------------------------------------------------------------
 
@@ -81,17 +89,23 @@ public:
     void RebindGalleryOnAllAgents(const Gallery* gallery);
     void GalleryReloaded(Gallery& gallery);
 
-    // ---- For the music and for the senses -------------------------------------------------------
+    // ---- Lists for others -----------------------------------------------------------------------
 
     void SetThreatening(std::uint32_t id, bool threatening);
     const std::unordered_set<std::uint32_t>& GetThreateningAgents() const { return threatening; }
+    // Those that bump into each other, newest first.
+    std::vector<AgentHandle> GetAgentsWithPresence() const;
+    void AttributesChanged(Agent& agent);
     // CACL: the category of agents that a property of rooms smells of, or -1.
     std::array<std::int32_t, 256> caCategories;
 
     // ---- Saving ---------------------------------------------------------------------------------
 
-    bool Write(VivarionsArchive& archive);
+    // Tells of every agent that is written.
+    bool Write(VivarionsArchive& archive, const std::function<void()>& progress = {});
     bool Read(VivarionsArchive& archive);  // into an empty manager
+    // After a failed read: ends the agents that the archive has made and nobody has added.
+    void DiscardReadAgents(const VivarionsArchive& archive);
 
     bool profiling = false;  // DBG: CPRO
 
@@ -107,16 +121,22 @@ private:
 
     AgentManager();
     void Register(Agent& agent);
+    void Unregister(Agent& agent);
     void UpdateAgent(Agent& agent);
     void CollectGarbage();
+    void SettleReadAgents(const std::vector<AgentHandle>& order);
+    template <class Visit>
+    void VisitMatches(const Classifier& pattern, Visit visit) const;
+    bool FindNeighbours(const Agent& viewer, const Classifier& pattern,
+                        std::vector<Agent*>& near) const;
 
     // Oldest first, with null for the dead until nobody walks here.
     std::vector<AgentHandle> agents;
     std::size_t deadCount = 0;
     int walks = 0;
     std::unordered_map<std::uint32_t, Agent*> byId;
-    // The agents of each class, oldest first, with null for the dead.
-    std::map<Classifier, std::vector<Agent*>> byClass;
+    std::map<Classifier, ClassGroup> byClass;
+    std::map<std::uint64_t, Agent*> presences;  // by their serials
     std::vector<AgentHandle> creatures;
     std::unordered_set<std::uint32_t> threatening;
     std::vector<PendingGlobalEvent> pendingEvents;

@@ -58,6 +58,7 @@ public:
 
 private:
     friend class OutputPort;
+    friend class PortBundle;
     OutputPort* source = nullptr;
 };
 
@@ -75,6 +76,7 @@ public:
 
 private:
     friend class InputPort;
+    friend class PortBundle;
     std::vector<InputPort*> destinations;
 };
 
@@ -91,8 +93,11 @@ public:
     void SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port);
     void DisconnectAll();
 
-    bool Write(VivarionsArchive& archive);
-    bool Read(VivarionsArchive& archive);
+    void Write(VivarionsArchive& archive);
+    void Read(VivarionsArchive& archive);
+    // A damaged archive may hold wires that only one end knows of. To be called when both ends have
+    // been read.
+    void DropBadWires();
 
     std::vector<std::unique_ptr<InputPort>> inputs;
     std::vector<std::unique_ptr<OutputPort>> outputs;

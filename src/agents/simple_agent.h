@@ -24,8 +24,6 @@ public:
     bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part) override;
     bool SetFrameRate(std::uint8_t rate, std::int32_t part) override;
     bool IsAnimationOver(std::int32_t part) const override;
-    bool CloneImage(bool onlyCurrentFrame) override;
-    void UncloneImage(std::int32_t part) override;
     void DrawLine(Vector2 from, Vector2 to, const LineStyle& style) override;
     void ResetLines() override;
     std::int32_t GetPlane(std::int32_t part) const override;
@@ -34,17 +32,18 @@ public:
     void ApplyPlane(std::int32_t plane) override;
 
     // Effects
-    void ApplyTint(const TintManager* tint, std::int32_t part, bool onlyCurrentFrame) override;
-    bool QueryTint(TintParams& tint, std::int32_t part) const override;
     void SetShader(const std::string& name, const ShaderParams* params, std::int32_t part) override;
     void GetShader(std::string& name, ShaderParams* params, std::int32_t part) const override;
     void SetShaderBleed(const ShaderMargins& margins, std::int32_t part) override;
     std::int32_t GetShaderBleed(std::int32_t part) const override;
     bool HasShader() const override;
     void ReapplyShader() override;
-    void SetScaleFactor(std::int32_t pose, float factor, std::int32_t part) override;
 
     PERSISTENT_MEMBERS(SimpleAgent)
+
+private:
+    void DescribeOldTint(SaveRecord& record);
+    void DescribeOldTint(LoadRecord& record);
 
 protected:
     std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more

@@ -11,6 +11,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "foundation/exception.h"
@@ -90,6 +91,17 @@ public:
         if (T* typed = dynamic_cast<T*>(object)) return typed;
         ThrowWrongClass(*object);
     }
+    // For the one who owns the object. Refuses one that has an owner already.
+    template <class T>
+    std::unique_ptr<T> ReadOwnObject() {
+        T* object = ReadObject<T>();
+        if (object) TakeOwnership(*object);
+        return std::unique_ptr<T>(object);
+    }
+
+    // All that were read so far, the last one perhaps in part: for whoever clears up after a failure.
+    // Some may be gone by now.
+    const std::vector<PersistentObject*>& GetReadObjects() const { return objects; }
 
     // Floats that another object points to. The target comes first in the stream.
     void WriteFloatRefTarget(const float& target);
@@ -105,6 +117,7 @@ private:
     void Deflate(int flush);
     void Refill();
     bool WriteAsReference(PersistentObject* object);
+    void TakeOwnership(const PersistentObject& object);
     PersistentObject* ReadNewObject();
 
     static constexpr std::size_t bufferSize = 65536;
@@ -125,6 +138,7 @@ private:
     std::function<void(std::uint32_t)> progress;
 
     std::vector<PersistentObject*> objects;
+    std::unordered_set<const PersistentObject*> ownedObjects;
     std::unordered_map<const PersistentObject*, std::int32_t> objectIds;
     std::vector<std::string> classNames;
     std::unordered_map<std::string, std::int32_t> classIndices;

@@ -71,6 +71,12 @@ void VivarionsArchive::WriteObject(PersistentObject* object) {
     WriteString(endMarker);
 }
 
+void VivarionsArchive::TakeOwnership(const PersistentObject& object) {
+    if (ownedObjects.insert(&object).second) return;
+    throw Exception(std::string("An object of class '") + object.GetClassName() +
+                    "' has two owners in the archive");
+}
+
 PersistentObject* VivarionsArchive::ReadObject() {
     const std::int32_t id = ReadInt();
     switch (id) {

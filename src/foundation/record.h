@@ -42,6 +42,12 @@ public:
         const auto byte = static_cast<std::uint8_t>(value);
         if (active) archive.WriteBytes(&byte, 1);
     }
+    // Two bytes in the stream
+    template <class T>
+    void Short(const T& value) {
+        const auto stored = static_cast<std::int16_t>(value);
+        if (active) archive.WriteBytes(&stored, sizeof stored);
+    }
     void Float(const float& value) {
         if (active) archive.WriteFloat(value);
     }
@@ -103,6 +109,13 @@ public:
         } else {
             value = static_cast<T>(byte);
         }
+    }
+    template <class T>
+    void Short(T& value) {
+        if (!active) return;
+        std::int16_t stored = 0;
+        archive.ReadBytes(&stored, sizeof stored);
+        value = static_cast<T>(stored);
     }
     void Float(float& value) {
         if (active) value = archive.ReadFloat();

@@ -93,6 +93,8 @@ public:
     // ------------------------------------------------------------------------------------
 
     int32_t GetPose() const { return static_cast<int32_t>(currentImage - baseImage); }
+    // The place in the gallery that poses count from.
+    uint32_t GetBaseImage() const { return baseImage; }
     // Ends the animation. False when there is no such image.
     bool SetPose(int32_t pose);
     int32_t GetBase() const { return static_cast<int32_t>(baseImage - firstImage); }

@@ -55,6 +55,8 @@ public:
                               const VEXOVar& from, const VEXOVar& p1, const VEXOVar& p2);
     void StopScriptExecuting();
     void UpdateVM(int quanta);
+    // Ends the current call of UpdateVM after the running instruction.
+    void EndSlice() { quantaLeft = 0; }
     bool IsRunning() const { return runState != RunState::Stopped; }
     const ScriptHandle& GetScript() const { return script; }
     // Byte positions in the script's code: of the running instruction, and of what comes next.

@@ -154,6 +154,7 @@ public:
     int GetHighestMetaRoomID() const { return metaRooms.HighestID(); }
     int GetHighestRoomID() const { return rooms.HighestID(); }
     const std::vector<std::unique_ptr<Door>>& GetDoors() const { return doors; }
+    bool AnyMetaRoomWraps() const { return wrappingMetaRooms > 0; }
     // The metaroom that the main camera shows.
     int GetCurrentMetaRoom() const { return currentMetaRoom; }
     void SetCurrentMetaRoom(int id) { currentMetaRoom = id; }

@@ -29,4 +29,17 @@ struct WorldMessage {
     VEXOVar p1;
     VEXOVar p2;
     std::int32_t dueTick = 0;  // 0: at once
+
+    bool IsFromCreature() const {
+        if (from.GetKind() != VEXOVar::Kind::Agent) return false;
+        const AgentHandle& sender = from.GetAgentHandle();
+        return sender.IsLive() && sender.GetIdentity()->HasType(creatureAgentBit);
+    }
+    // True when the receiver has died since, or the sender: their messages go with them.
+    bool IsVoid() const {
+        if (!to.IsLive()) return true;
+        if (from.GetKind() != VEXOVar::Kind::Agent) return false;
+        const AgentHandle& sender = from.GetAgentHandle();
+        return sender.GetIdentity() && !sender.IsLive();
+    }
 };

@@ -1,0 +1,126 @@
+#include "agents/agent.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "agents/machine_pool.h"
+#include "agents/screen_space.h"
+#include "display/main_camera.h"
+#include "images/entity_image.h"
+#include "script/vexo_machine.h"
+#include "sound/sound_effects.h"
+#include "world/map.h"
+#include "world/world.h"
+
+Agent::Agent() = default;
+
+Agent::~Agent() {
+    for (auto& machine : machines)
+        MachinePool::GiveBack(std::move(machine));
+}
+
+// ---- Life ---------------------------------------------------------------------------------------
+
+void Agent::Trash() {
+    if (emission.state != Emission::none && emission.appliedNavigable &&
+        emission.appliedRoom >= 0) {
+        World::Current()->GetMap().EmitCA(emission.appliedRoom, emission.appliedCA,
+                                          -emission.appliedAmount);
+    }
+    emission = {};
+    BreakLinks();
+    genomes.assign(genomes.size(), {});
+    if (movementState == Movement::floating) {
+        MainCamera::Instance().RemoveFloatingAgent(this);
+    }
+    for (VEXOVar& variable : objectVariables)
+        variable.SetInteger(0);
+    namedVariables.clear();
+    running = false;
+    while (!machines.empty()) {
+        std::unique_ptr<VEXOMachine> machine = std::move(machines.back());
+        machines.pop_back();
+        MachinePool::GiveBack(std::move(machine));
+    }
+    ports = {};
+    image = nullptr;
+    typeBits = 0;
+    StopSound(false);
+    BecomeGarbage();
+}
+
+void Agent::BreakLinks() {
+    ports.DisconnectAll();
+    // Each of these runs scripts, which may make new links.
+    const AgentHandle self = this;
+    if (carrier.IsValid()) DropFromCarrier(self, VEXOVar::NoParameter, VEXOVar::NoParameter, true);
+    if (carriedAgent.IsValid()) {
+        const AgentHandle dropped = carriedAgent;
+        dropped.GetAgentReference().DropFromCarrier(self, VEXOVar::NoParameter,
+                                                    VEXOVar::NoParameter, true);
+    }
+    carrier = nullptr;
+    carriedAgent = nullptr;
+    ClearFloatRelative();
+    while (!floaters.empty()) {
+        const AgentHandle floater = floaters.front();
+        if (floater.IsLive() && floater.GetAgentReference().floatRelative == self) {
+            floater.GetAgentReference().ClearFloatRelative();
+        } else {
+            floaters.erase(floaters.begin());
+        }
+    }
+}
+
+// ---- Variables ----------------------------------------------------------------------------------
+
+VEXOVar& Agent::GetNamedVariable(const VEXOVar& key) {
+    return namedVariables[key];
+}
+
+void Agent::NextNamedVariable(VEXOVar& key) const {
+    auto next = namedVariables.begin();
+    if (key.GetKind() != VEXOVar::Kind::String || !key.GetString().empty()) {
+        next = namedVariables.find(key);
+        if (next != namedVariables.end()) ++next;
+    }
+    key = next != namedVariables.end() ? next->first : VEXOVar("");
+}
+
+// ---- Floating -----------------------------------------------------------------------------------
+
+void Agent::KeepFloatOffset(Vector2 place) {
+    floatOffset = floatRelative.IsValid() ? place - floatRelative.GetAgentReference().GetPosition()
+                                          : WorldToViewOffset(place);
+}
+
+void Agent::ClearFloatRelative() {
+    if (!floatRelative.GetIdentity()) return;
+    if (!floatRelative.IsValid()) return;
+    std::erase(floatRelative.GetAgentReference().floaters, AgentHandle(this));
+    floatRelative = nullptr;
+    floatsInWorldScale = false;
+    RefreshScreenLayer();
+}
+
+// ---- Wires --------------------------------------------------------------------------------------
+
+Port* Agent::FindPortAt(Vector2 point, bool& isInput) {
+    isInput = false;
+    if (ports.IsEmpty()) return nullptr;
+    point = WrapPointToAgent(point);
+    const auto isNear = [&](const Port* port) {
+        if (!port) return false;
+        const Vector2 distance = position + port->relativePosition - point;
+        return std::abs(distance.x) <= 10 && std::abs(distance.y) <= 10;
+    };
+    for (const auto& input : ports.inputs) {
+        if (!isNear(input.get())) continue;
+        isInput = true;
+        return input.get();
+    }
+    for (const auto& output : ports.outputs) {
+        if (isNear(output.get())) return output.get();
+    }
+    return nullptr;
+}

@@ -1,0 +1,292 @@
+// The record that begins every saved agent.
+
+#include <algorithm>
+
+#include "agents/agent.h"
+#include "agents/machine_pool.h"
+#include "app/app_state.h"
+#include "display/main_camera.h"
+#include "images/entity_image.h"
+#include "script/vexo_machine.h"
+
+namespace {
+
+// Older worlds have only so many properties of rooms.
+constexpr std::int32_t oldCACount = 20;
+
+template <class Record>
+void DescribePoint(Record& r, Vector2& point) {
+    r.Float(point.x);
+    r.Float(point.y);
+}
+
+template <class Record>
+void DescribeHandles(Record& r, std::vector<AgentHandle>& handles) {
+    r.List(handles, [](Record& each, AgentHandle& handle) { each.Value(handle); });
+}
+
+template <class Record>
+void DescribePoints(Record& r, std::vector<Vector2>& points) {
+    r.List(points, [](Record& each, Vector2& point) { DescribePoint(each, point); });
+}
+
+}  // namespace
+
+template <class Record>
+void Agent::Describe(Record& r) {
+    DescribeMarker(r);
+    r.Int(uniqueId);
+    r.Int(tickCounter);
+    r.Value(classifier);
+    r.Int(attributes);
+    r.Int(permissions);
+    r.Int(movementState);
+    bool dead = false;  // no dead agent is ever written
+    r.Int(dead);
+    r.Int(running);
+    r.Int(inputMask);
+    r.Int(timerCounter);
+    r.Int(timerRate);
+    r.Int(clickAction);
+    DescribeImage(r);
+    r.Value(carriedAgent);
+    r.Value(carrier);
+    r.Float(range);
+    r.Int(notYetPlaced);
+    r.Int(highlighted);
+    for (std::int32_t& part : highlightColour)
+        r.Int(part);
+    DescribePoints(r, handlePoints);
+    DescribePoints(r, pickupPoints);
+
+    DescribePoint(r, position);
+    DescribePoint(r, floatOffset);
+    DescribePoint(r, velocity);
+    r.Int(elasticity);
+    r.Int(friction);
+    r.Float(frictionFactor);
+    r.Float(elasticityFactor);
+    r.Float(aerodynamicFactor);
+    r.Int(aerodynamics);
+    r.Int(permeability);
+    r.Float(gravity);
+    r.Int(atRest);
+    r.Since(62).Int(moved);
+    r.Int(lastWall);
+    r.Value(floatRelative);
+    DescribeHandles(r, floaters);
+
+    DescribeCA(r, emission.ca);
+    r.Float(emission.amount);
+    r.Int(emission.navigable);
+    DescribeCA(r, emission.appliedCA);
+    r.Float(emission.appliedAmount);
+    r.Int(emission.appliedNavigable);
+    r.Int(emission.appliedRoom);
+    r.Int(emission.state);
+
+    r.Int(transparencyAware);
+    r.Int(clickStep);
+    for (std::int32_t& message : clickMessages)
+        r.Int(message);
+    DescribeMachines(r);
+    r.Value(ports);
+    DescribeVariables(r);
+    r.List(genomes, [](Record& each, std::string& moniker) { each.Text(moniker); });
+    DescribeTypeBits(r);
+    r.Value(voice);
+    r.Int(markedForDeath);
+    r.Float(width);
+    r.Float(height);
+    r.Int(linesDrawn);
+    r.Int(mirrored);
+    r.Since(26).Int(flipped);
+    DescribeSoundName(r);
+    r.Int(sound.looping);
+    r.Float(previousWidth);
+    r.Float(previousHeight);
+    if (r.Version() >= 22) DescribeMotion(r);
+
+    // The dialect of the villages had these earlier.
+    if (r.Version() > 24 || appState.dialect == 1) {
+        r.Int(archivedFlag);
+        r.Since(27).Int(categoryOverride);
+    }
+    if (r.Version() >= 36) {
+        r.Float(coreWidth);
+        r.Float(coreHeight);
+        DescribePoint(r, corePosition);
+        r.Float(core.left);
+        r.Float(core.top);
+        r.Float(core.right);
+        r.Float(core.bottom);
+    } else if (r.Reading()) {
+        corePosition = position;
+        coreWidth = width;
+        coreHeight = height;
+    }
+    r.Since(37).Int(showCore);
+    r.Since(47).Int(floatsInWorldScale);
+    r.Since(56).Int(pickedOnScreen);
+    r.Since(63).Int(volume);
+    r.Since(65).Int(threat);
+    r.Since(66).Float(soundRange);
+    std::int32_t trailer = 0;
+    r.Int(trailer);
+    FinishRecord(r);
+}
+PERSISTENT_RECORD(Agent)
+
+// ---- Fields that writing and reading treat differently ------------------------------------------
+
+void Agent::DescribeMarker(SaveRecord& r) {
+    r.Int(0);
+}
+
+void Agent::DescribeMarker(LoadRecord& r) {
+    std::int32_t marker = 0;
+    r.Int(marker);
+    if (marker != 0) throw VivarionsArchive::Exception("An agent in the archive is damaged");
+}
+
+void Agent::DescribeImage(SaveRecord& r) {
+    r.Archive().WriteObject(image.get());
+}
+
+void Agent::DescribeImage(LoadRecord& r) {
+    image = r.Archive().ReadOwnObject<EntityImage>();
+}
+
+void Agent::DescribeCA(SaveRecord& r, std::int32_t& ca) {
+    r.Int(r.Version() < 40 && ca >= oldCACount ? -1 : ca);
+}
+
+void Agent::DescribeCA(LoadRecord& r, std::int32_t& ca) {
+    r.Int(ca);
+    if (ca < -1 || ca > 255) ca = -1;
+}
+
+// The running one is the last. There is always one, and a second list holds spare ones.
+void Agent::DescribeMachines(SaveRecord& r) {
+    GetCurrentMachine();
+    r.Int(machines.size());
+    for (const auto& machine : machines)
+        r.Archive().WriteObject(machine.get());
+    r.Int(0);
+}
+
+void Agent::DescribeMachines(LoadRecord& r) {
+    StopAllScripts();
+    VivarionsArchive& archive = r.Archive();
+    if (r.Version() <= 14) {
+        GetCurrentMachine().Read(archive);
+    } else {
+        for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+            if (auto machine = archive.ReadOwnObject<VEXOMachine>()) {
+                machines.push_back(std::move(machine));
+            }
+        }
+        for (std::int32_t left = archive.ReadCount(); left > 0; --left)
+            MachinePool::GiveBack(archive.ReadOwnObject<VEXOMachine>());
+    }
+    ReturnFinishedMachines();
+}
+
+void Agent::DescribeVariables(SaveRecord& r) {
+    r.Int(objectVariables.size());
+    for (VEXOVar& variable : objectVariables)
+        r.Value(variable);
+    r.Int(namedVariables.size());
+    for (auto& [key, value] : namedVariables) {
+        VEXOVar name = key;
+        r.Value(name);
+        r.Value(value);
+    }
+}
+
+void Agent::DescribeVariables(LoadRecord& r) {
+    std::int32_t count = 0;
+    r.Int(count);
+    for (std::int32_t i = 0; i < std::min<std::int32_t>(count, 100); ++i)
+        r.Value(objectVariables[static_cast<std::size_t>(i)]);
+    if (r.Version() <= 20) return;
+    for (std::int32_t left = r.Archive().ReadCount(); left > 0; --left) {
+        VEXOVar key;
+        r.Value(key);
+        r.Value(GetNamedVariable(key));
+    }
+}
+
+void Agent::DescribeTypeBits(SaveRecord& r) {
+    r.Int(typeBits);
+}
+
+// What an agent is, its class tells. Only those of a failed construction have no bits.
+void Agent::DescribeTypeBits(LoadRecord& r) {
+    std::uint32_t bits = 0;
+    r.Int(bits);
+    if (bits == 0) typeBits = 0;
+}
+
+void Agent::DescribeSoundName(SaveRecord& r) {
+    if (r.Version() >= 63) {
+        r.Text(sound.name);
+    } else {
+        r.Int(TokenFromSoundName(sound.name));
+    }
+}
+
+void Agent::DescribeSoundName(LoadRecord& r) {
+    if (r.Version() >= 63) {
+        r.Text(sound.name);
+    } else {
+        std::uint32_t token = 0;
+        r.Int(token);
+        sound.name = SoundNameFromToken(token);
+    }
+}
+
+template <class Record>
+void Agent::DescribeMotion(Record& r) {
+    r.Float(motion.angularVelocity);
+    DescribePoint(r, motion.angularVector);
+    r.Float(motion.sidewaysSpeed);
+    r.Float(motion.forwardSpeed);
+    r.Float(motion.angle);
+    DescribePoint(r, motion.heading);
+    DescribePoint(r, motion.centre);
+    r.Float(motion.radius);
+    r.Float(motion.viewArc);
+    DescribePoint(r, motion.viewVector);
+    r.Int(motion.rotations);
+    r.Int(motion.spritesPerRotation);
+    r.Float(motion.angularDamping);
+    r.Float(motion.sidewaysDamping);
+    r.Float(motion.forwardDamping);
+}
+
+void Agent::FinishRecord(SaveRecord&) {}
+
+void Agent::FinishRecord(LoadRecord& r) {
+    if (movementState < Movement::autonomous || movementState > Movement::carried) {
+        movementState = Movement::autonomous;
+    }
+    clickStep = std::clamp(clickStep, -1, 2);
+    if (r.Version() < 56) {
+        pickedOnScreen = movementState == Movement::carried &&
+                         TestAttributes(Attribute::floatable) && GetPlane(0) >= 0;
+    }
+    // The first update applies it again, to a map that has none of it.
+    if (emission.navigable) {
+        emission.state = Emission::changed;
+        emission.appliedCA = emission.appliedRoom = -1;
+        emission.appliedAmount = 0;
+        emission.appliedNavigable = false;
+    } else if (emission.state != Emission::none && emission.state != Emission::applied) {
+        emission.state = Emission::changed;
+    }
+    if (movementState == Movement::floating) MainCamera::Instance().AddFloatingAgent(this);
+    SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+    SetMirrored(mirrored);
+    SetFlipped(flipped);
+}

@@ -1,0 +1,335 @@
+// What is seen of an agent: its picture, and the layer of the screen that it belongs to.
+
+#include <cmath>
+
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "display/main_camera.h"
+#include "foundation/numbers.h"
+#include "images/entity_image.h"
+#include "images/gallery.h"
+#include "script/vexo_machine.h"
+#include "world/map.h"
+#include "world/world.h"
+
+// ---- Attributes ---------------------------------------------------------------------------------
+
+bool Agent::SetAttributes(std::int32_t word) {
+    constexpr std::int32_t physical = Attribute::sufferCollisions | Attribute::sufferPhysics;
+    if (word & ~attributes & physical) moved = true;
+    attributes = word;
+    AgentManager::Instance().AttributesChanged(*this);
+    if (TestAttributes(Attribute::sufferCollisions) && !notYetPlaced &&
+        !TestCurrentPosition(true)) {
+        return false;
+    }
+    const std::int32_t oldLayer = screenLayer;
+    if (TestAttributes(Attribute::floatable)) {
+        if (movementState == Movement::autonomous) SetMovementState(Movement::floating);
+    } else if (movementState == Movement::floating) {
+        SetMovementState(Movement::autonomous);
+    }
+    FixCoordinateSpace(oldLayer);
+    if (TestAttributes(Attribute::sufferPhysics)) atRest = false;
+    SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+    return true;
+}
+
+// ---- Screen layers ------------------------------------------------------------------------------
+
+std::int32_t Agent::ComputeScreenLayer() {
+    constexpr int mostLinks = 32;
+    constexpr std::int32_t wantsMouseMoves = 4;
+    Agent* link = this;
+    for (int links = 0; links < mostLinks; ++links) {
+        const std::int32_t state = link->movementState;
+        const bool rides = state == Movement::inVehicle || state == Movement::carried;
+        if (!rides && state != Movement::floating) return 0;
+        AgentHandle& next = rides ? link->carrier : link->floatRelative;
+        if (!next.IsValid()) {
+            if (rides) return 0;
+            return link->floatsInWorldScale && link->GetPlane(0) >= 0 &&
+                           (link->inputMask & wantsMouseMoves)
+                       ? 3
+                       : 1;
+        }
+        if (next.IsPointerAgent()) return !rides || link->pickedOnScreen ? 2 : 4;
+        link = &next.GetAgentReference();
+    }
+    return 0;
+}
+
+void Agent::RefreshScreenLayer() {
+    static int depth = 0;
+    constexpr int deepest = 32;
+    if (depth >= deepest || garbaged) return;
+    ++depth;
+    screenLayer = ComputeScreenLayer();
+    SetImageScreenLayer(screenLayer);
+    RefreshDependantScreenLayers();
+    --depth;
+}
+
+void Agent::RefreshDependantScreenLayers() {
+    for (AgentHandle& floater : floaters) {
+        if (floater.IsValid()) floater.GetAgentReference().RefreshScreenLayer();
+    }
+    if (carriedAgent.IsValid()) carriedAgent.GetAgentReference().RefreshScreenLayer();
+}
+
+void Agent::SetImageScreenLayer(std::int32_t layer) {
+    if (image) image->SetDrawKind(layer);
+}
+
+void Agent::SetMovementState(std::int32_t state) {
+    if (state == movementState) return;
+    if (movementState == Movement::floating) {
+        MainCamera::Instance().RemoveFloatingAgent(this);
+        floatsInWorldScale = false;
+    }
+    movementState = state;
+    if (state == Movement::floating) {
+        KeepFloatOffset(position);
+        MainCamera::Instance().AddFloatingAgent(this);
+    }
+    RefreshScreenLayer();
+}
+
+// ---- Being seen ---------------------------------------------------------------------------------
+
+void Agent::Show() {
+    if (image) image->ShowInMainCamera(true);
+}
+
+void Agent::Hide() {
+    if (image) image->HideFromMainCamera();
+}
+
+bool Agent::IsShown() const {
+    return image && image->IsInMainCamera();
+}
+
+bool Agent::IsOnScreen() const {
+    return image && MainCamera::Instance().IsOnScreen(image->GetPosition(),
+                                                      {image->GetWidth(), image->GetHeight()});
+}
+
+void Agent::SetCameraShy(bool on) {
+    if (image) image->SetCameraShy(on);
+}
+
+std::int32_t Agent::GetCarriedAgentPlane() const {
+    return image ? image->GetPlane() - 1 : -1;
+}
+
+bool Agent::HitTest(Vector2 point, bool forcePixels) const {
+    point = WrapPointToAgent(point);
+    const bool byPixel = image && (forcePixels || transparencyAware);
+    const auto meetsPixel = [&] {
+        return !image->HitTest(ToInt32(RoundEven(point.x)), ToInt32(RoundEven(point.y)));
+    };
+    Box box{position.x, position.y, position.x + width, position.y + height};
+    if (image) {
+        const Sprite& sprite = image->GetSprite();
+        const DrawOptions& options = sprite.Options();
+        if (byPixel && options.KeepPivotInPlace && options.Rotation % 360 != 0) {
+            return meetsPixel();
+        }
+        if (options.HasEffects()) {
+            const Rect& bounds = sprite.Bounds();
+            box = {static_cast<float>(bounds.left), static_cast<float>(bounds.top),
+                   static_cast<float>(bounds.right - 1), static_cast<float>(bounds.bottom - 1)};
+        }
+    }
+    if (!(point.x >= box.left && point.x <= box.right && point.y >= box.top &&
+          point.y <= box.bottom)) {
+        return false;
+    }
+    return !byPixel || meetsPixel();
+}
+
+bool Agent::SetTransparencyAware(bool on, std::int32_t) {
+    transparencyAware = on;
+    return true;
+}
+
+// ---- Galleries ----------------------------------------------------------------------------------
+
+void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t) {
+    if (!image || file.GetLocation() == image->GetGalleryName()) return;
+    const std::int32_t pose = image->GetPose();
+    const bool shown = image->IsInMainCamera();
+    if (shown) image->HideFromMainCamera();
+    const auto showAgain = [&] {
+        if (shown) image->ShowInMainCamera(true);
+    };
+    bool changed = false;
+    try {
+        changed = image->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0);
+        if (changed) image->SetPose(pose);
+    } catch (...) {
+        showAgain();
+        throw;
+    }
+    showAgain();
+    if (!changed) return;
+    TakeImageSize();
+    ResizeImageTables();
+    SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+    RefreshScreenLayer();
+    if (TestAttributes(Attribute::rotatable | Attribute::presence)) Rotate();
+}
+
+void Agent::TakeImageSize() {
+    SetWidth(static_cast<float>(image->GetWidth()));
+    SetHeight(static_cast<float>(image->GetHeight()));
+}
+
+void Agent::GetGalleryName(std::string& name, std::int32_t) const {
+    if (image) name = image->GetGalleryName();
+}
+
+void Agent::GalleryReloaded(Gallery& gallery) {
+    if (!image || !image->GalleryChanged(&gallery)) return;
+    TakeImageSize();
+    ResizeImageTables();
+}
+
+void Agent::RebindGallery(const Gallery* gallery) {
+    if (image) image->GetSprite().RebindGallery(gallery);
+}
+
+void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t) {
+    if (!image) return;
+    image->SetDefaultSize(blockWidth, blockHeight);
+    TakeImageSize();
+}
+
+bool Agent::SaveImages(const FilePath& file) const {
+    return image && image->SaveImagesToFile(file);
+}
+
+bool Agent::IsImage32Bit() const {
+    return image && image->IsGallery32Bit();
+}
+
+Bitmap* Agent::FindBitmap(std::int32_t pose) const {
+    if (!image || !image->GetGallery()) return nullptr;
+    const std::int64_t place = std::int64_t{pose} + image->GetBaseImage();
+    if (place < 0 || place >= image->GetGalleryCount()) return nullptr;
+    return image->GetGallery()->GetBitmap(static_cast<std::uint32_t>(place));
+}
+
+bool Agent::SaveImageAsBitmap(std::int32_t pose, const std::string& path, std::int32_t) const {
+    Bitmap* bitmap = FindBitmap(pose);
+    const Sprite* sprite = bitmap ? &image->GetSprite() : nullptr;
+    return bitmap && bitmap->SaveAsBMP(path, sprite->tintOn ? &sprite->tint : nullptr);
+}
+
+bool Agent::SaveImageAsPng(std::int32_t pose, const std::string& path, std::int32_t) const {
+    Bitmap* bitmap = FindBitmap(pose);
+    const Sprite* sprite = bitmap ? &image->GetSprite() : nullptr;
+    return bitmap && bitmap->SaveAsPNG(path, sprite->tintOn ? &sprite->tint : nullptr);
+}
+
+// ---- Effects ------------------------------------------------------------------------------------
+
+void Agent::SetScale(float factor, bool on, std::int32_t) {
+    if (image) image->SetScale(factor, on);
+}
+
+float Agent::GetScale(std::int32_t) const {
+    if (!image) return 1;
+    const DrawOptions& options = image->GetSprite().Options();
+    return options.UseScale && options.Scale > 0 ? options.Scale : 1;
+}
+
+void Agent::SetScaleFactor(std::int32_t, float factor, std::int32_t part) {
+    SetScale(factor, factor > 0, part);
+}
+
+void Agent::SetAlpha(std::int32_t alpha, bool on, std::int32_t) {
+    if (image) image->SetTransparency(alpha, on);
+}
+
+void Agent::SetShadow(std::int32_t alpha, std::int32_t x, std::int32_t y, bool on) {
+    if (image) image->SetShadow(alpha, x, y, on);
+}
+
+void Agent::SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on, std::int32_t) {
+    if (image) image->SetStretch(newWidth, newHeight, on);
+}
+
+void Agent::SetRotation(std::int32_t angle, std::int32_t) {
+    if (image) image->SetRotation(angle);
+}
+
+std::int32_t Agent::GetRotation(std::int32_t) const {
+    return image ? image->GetSprite().Options().Rotation : 0;
+}
+
+void Agent::SetRotationPoint(Vector2 point, std::int32_t) {
+    if (image) image->SetPivot(point.x, point.y);
+}
+
+void Agent::ClearRotationPoint(std::int32_t) {
+    if (image) image->ClearPivot();
+}
+
+bool Agent::HasRotationPoint(std::int32_t) const {
+    return image && image->GetSprite().Options().KeepPivotInPlace;
+}
+
+Vector2 Agent::GetRotationPoint(std::int32_t) const {
+    if (!image) return {-1, -1};
+    const DrawOptions& options = image->GetSprite().Options();
+    return {options.PivotX, options.PivotY};
+}
+
+void Agent::SetOutline(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
+                       std::int32_t thickness) {
+    if (image) image->SetOutline(red, green, blue, thickness);
+}
+
+void Agent::ClearOutline() {
+    if (image) image->ClearOutline();
+}
+
+void Agent::SetMirrored(bool on) {
+    if (image) image->SetMirrored(on);
+    mirrored = on;
+}
+
+void Agent::SetFlipped(bool on) {
+    if (image) image->SetFlipped(on);
+    flipped = on;
+}
+
+// ---- Exports ------------------------------------------------------------------------------------
+
+bool Agent::NeedsExtendedExport() const {
+    constexpr std::int32_t classicProperties = 20;
+    const auto isNew = [](const VEXOVar& value) {
+        return value.GetKind() == VEXOVar::Kind::List || value.GetKind() == VEXOVar::Kind::Blob;
+    };
+    if (emission.ca >= classicProperties || emission.appliedCA >= classicProperties ||
+        floatsInWorldScale || pickedOnScreen || volume != 0 || threat != 0 || soundRange != 1 ||
+        sound.name.size() > 4) {
+        return true;
+    }
+    for (const VEXOVar& value : objectVariables) {
+        if (isNew(value)) return true;
+    }
+    for (const auto& [key, value] : namedVariables) {
+        if (isNew(key) || isNew(value)) return true;
+    }
+    for (const auto& machine : machines) {
+        if (isNew(machine->GetFrom()) || isNew(machine->GetP1()) || isNew(machine->GetP2())) {
+            return true;
+        }
+        for (int i = 0; i < 100; ++i) {
+            if (isNew(machine->GetLocal(i))) return true;
+        }
+    }
+    return image && image->UsesExtendedFeatures();
+}

@@ -1,0 +1,248 @@
+#include "agents/agent_manager.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "agents/agent.h"
+#include "agents/agent_spatial_index.h"
+#include "agents/script_event.h"
+#include "foundation/error_message.h"
+#include "script/scriptorium.h"
+#include "world/world.h"
+
+AgentManager& AgentManager::Instance() {
+    // Never destroyed: the world ends its agents, in good order.
+    static AgentManager& manager = *new AgentManager;
+    return manager;
+}
+
+AgentManager::AgentManager() {
+    caCategories.fill(-1);
+}
+
+// ---- Life ---------------------------------------------------------------------------------------
+
+std::uint32_t AgentManager::AllocateUniqueId() {
+    // 0 stands for no agent, and so does -1 in archives.
+    do {
+        ++lastUniqueId;
+    } while (lastUniqueId == 0 || lastUniqueId == 0xFFFFFFFF);
+    return lastUniqueId;
+}
+
+void AgentManager::AddAgent(const AgentHandle& handle) {
+    Agent& agent = handle.GetAgentReference();
+    agent.uniqueId = static_cast<std::int32_t>(AllocateUniqueId());
+    Register(agent);
+    if (agent.HasType(creatureAgentBit)) creatures.push_back(handle);
+}
+
+void AgentManager::AddCreature(const AgentHandle& handle) {
+    creatures.push_back(handle);
+    Register(handle.GetAgentReference());
+}
+
+void AgentManager::Register(Agent& agent) {
+    agent.serial = ++lastSerial;
+    agent.listSlot = static_cast<std::int32_t>(agents.size());
+    agents.emplace_back(&agent);
+    byId[static_cast<std::uint32_t>(agent.uniqueId)] = &agent;
+    agent.classGroup = &byClass[agent.GetClassifier()];
+    agent.classSlot = agent.classGroup->agents.size();
+    agent.classGroup->agents.push_back(&agent);
+    AgentSpatialIndex::Instance().Add(agent);
+    AttributesChanged(agent);
+    if (agent.threat != 0) SetThreatening(static_cast<std::uint32_t>(agent.uniqueId), true);
+}
+
+void AgentManager::Unregister(Agent& agent) {
+    const auto id = static_cast<std::uint32_t>(agent.uniqueId);
+    if (const auto found = byId.find(id); found != byId.end() && found->second == &agent) {
+        byId.erase(found);
+        threatening.erase(id);
+    }
+    agents[static_cast<std::size_t>(agent.listSlot)] = nullptr;
+    agent.listSlot = -1;
+    ++deadCount;
+
+    ClassGroup& group = *agent.classGroup;
+    group.agents[agent.classSlot] = nullptr;
+    if (++group.deadCount == group.agents.size()) {
+        byClass.erase(Classifier(agent.GetClassifier()));
+    } else if (group.deadCount > group.agents.size() / 2) {
+        std::erase(group.agents, nullptr);
+        group.deadCount = 0;
+        for (std::size_t i = 0; i < group.agents.size(); ++i)
+            group.agents[i]->classSlot = i;
+    }
+    AgentSpatialIndex::Instance().Remove(agent);
+    presences.erase(agent.serial);
+}
+
+// Twice dead is dead: what an agent's end sets off may try to kill it again.
+void AgentManager::KillAgent(AgentHandle handle) {
+    if (!handle.IsValid()) return;
+    Agent& agent = handle.GetAgentReference();
+    if (agent.dying) return;
+    agent.dying = true;
+    if (agent.HasType(creatureAgentBit)) {
+        std::erase(creatures, handle);
+        World* world = World::Current();
+        if (world && world->GetSelectedCreature() == handle) world->SetSelectedCreature(nullptr);
+    }
+    if (agent.listSlot >= 0) Unregister(agent);
+    agent.Trash();
+}
+
+void AgentManager::KillAllAgents() {
+    for (AgentWalk walk; Agent* agent = walk.Next();) {
+        if (!agent->HasType(pointerAgentBit)) KillAgent(agent);
+    }
+    // The pointer, and what the end of the others has made.
+    for (int pass = 0; GetAgentCount() > 0 && pass < 100; ++pass) {
+        for (AgentWalk walk; Agent* agent = walk.Next();)
+            KillAgent(agent);
+    }
+}
+
+void AgentManager::CollectGarbage() {
+    if (deadCount == 0 || walks > 0) return;
+    deadCount = 0;
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < agents.size(); ++i) {
+        if (!agents[i].GetIdentity()) continue;
+        if (kept != i) agents[kept] = std::move(agents[i]);
+        static_cast<Agent*>(agents[kept].GetIdentity())->listSlot = static_cast<std::int32_t>(kept);
+        ++kept;
+    }
+    agents.resize(kept);
+}
+
+// ---- Ticks --------------------------------------------------------------------------------------
+
+void AgentManager::Update() {
+    const std::vector<PendingGlobalEvent> events = std::move(pendingEvents);
+    pendingEvents.clear();
+    for (const PendingGlobalEvent& event : events)
+        ExecuteScriptOnAllAgents(event.event, event.from, event.p1, event.p2);
+    for (AgentWalk walk; Agent* agent = walk.Next();) {
+        if (agent->running) UpdateAgent(*agent);
+    }
+}
+
+namespace {
+
+// Runs a step of one agent's life. What goes wrong is the agent's own affair: it is reported, and
+// the agent rests from then on.
+template <class Step>
+void Guard(Agent& agent, const char* context, Step step) {
+    try {
+        step();
+    } catch (const std::exception& exception) {
+        agent.running = false;
+        ErrorMessageHandler::ShowException(exception, context);
+    }
+}
+
+}  // namespace
+
+void AgentManager::UpdateAgent(Agent& agent) {
+    if (!agent.markedForDeath) {
+        using Clock = std::chrono::steady_clock;
+        const Clock::time_point start = profiling ? Clock::now() : Clock::time_point();
+        Guard(agent, "Agent::Update", [&] { agent.Update(); });
+        if (profiling && !agent.IsGarbaged()) {
+            agent.profileTime +=
+                static_cast<std::uint64_t>(std::chrono::nanoseconds(Clock::now() - start).count());
+            ++agent.profileCount;
+        }
+    }
+    if (agent.markedForDeath) KillAgent(&agent);
+}
+
+// ---- Events for everybody -----------------------------------------------------------------------
+
+void AgentManager::QueueGlobalEvent(std::int32_t event, const VEXOVar& from, const VEXOVar& p1,
+                                    const VEXOVar& p2) {
+    pendingEvents.push_back({event, from, p1, p2});
+}
+
+void AgentManager::ExecuteScriptOnAllAgents(std::int32_t event, const VEXOVar& from,
+                                            const VEXOVar& p1, const VEXOVar& p2) {
+    if (!World::Current()) return;
+    std::vector<AgentHandle> found;
+    std::unordered_set<const HandledAgent*> known;
+    // The scripts may change the set.
+    const std::set<Classifier> patterns =
+        World::Current()->GetScriptorium().ClassifiersForEvent(static_cast<std::uint32_t>(event));
+    for (const Classifier& pattern : patterns)
+        FindByClassifier(pattern, found);
+    if (patterns.size() > 1) {
+        std::erase_if(found,
+                      [&](const AgentHandle& h) { return !known.insert(h.GetIdentity()).second; });
+    }
+    constexpr std::int32_t busy = 2;
+    const bool resize = event == ScriptEvent::windowResized;
+    for (const AgentHandle& handle : found) {
+        if (!handle.IsLive()) continue;
+        Agent& agent = handle.GetAgentReference();
+        if (!agent.markedForDeath) {
+            bool pending = !agent.running;
+            if (agent.running) {
+                Guard(agent, "AgentManager::ExecuteScriptOnAllAgents",
+                      [&] { pending = agent.ExecuteScriptForEvent(event, from, p1, p2) == busy; });
+            }
+            if (resize) agent.windowResizePending = pending;
+        }
+        if (agent.markedForDeath) KillAgent(handle);
+    }
+}
+
+// ---- Agents that others keep an eye on ----------------------------------------------------------
+
+void AgentManager::SetThreatening(std::uint32_t id, bool on) {
+    if (on) {
+        threatening.insert(id);
+    } else {
+        threatening.erase(id);
+    }
+}
+
+void AgentManager::AttributesChanged(Agent& agent) {
+    if (agent.listSlot < 0) return;
+    if (agent.TestAttributes(Attribute::presence)) {
+        presences[agent.serial] = &agent;
+    } else if (!presences.empty()) {
+        presences.erase(agent.serial);
+    }
+}
+
+std::vector<AgentHandle> AgentManager::GetAgentsWithPresence() const {
+    std::vector<AgentHandle> found;
+    found.reserve(presences.size());
+    for (auto entry = presences.rbegin(); entry != presences.rend(); ++entry)
+        found.emplace_back(entry->second);
+    return found;
+}
+
+// ---- Walks --------------------------------------------------------------------------------------
+
+AgentWalk::AgentWalk() : manager(AgentManager::Instance()), place(manager.agents.size()) {
+    ++manager.walks;
+}
+
+AgentWalk::~AgentWalk() {
+    --manager.walks;
+    current = nullptr;
+    manager.CollectGarbage();
+}
+
+Agent* AgentWalk::Next() {
+    while (place > 0) {
+        AgentHandle& handle = manager.agents[--place];
+        if (!handle.GetIdentity()) continue;
+        current = handle;
+        return static_cast<Agent*>(current.GetIdentity());
+    }
+    return nullptr;
+}

@@ -1,0 +1,136 @@
+// All agents of a world in its archive. The order of the list is the order of their updates, so a
+// loaded world goes on as the saved one did.
+
+#include <algorithm>
+
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "app/app_state.h"
+#include "foundation/archive.h"
+
+namespace {
+
+bool HoldsOldestFirst(int version) {
+    return version > 60 || (version <= 38 && appState.dialect == 1);
+}
+
+constexpr std::int32_t noAgent = -1;
+constexpr int firstVersionWithCACount = 40;
+constexpr std::size_t oldCACount = 20;
+
+}  // namespace
+
+bool AgentManager::Write(VivarionsArchive& archive, const std::function<void()>& progress) {
+    std::vector<AgentHandle> order = agents;
+    if (!HoldsOldestFirst(archive.GetVersion())) std::reverse(order.begin(), order.end());
+    archive.WriteInt(static_cast<std::int32_t>(order.size()));
+    for (AgentHandle& agent : order) {
+        if (agent.IsValid()) {
+            archive.WriteInt(agent.GetIdentity()->GetUniqueId());
+            archive.WriteObject(agent.GetIdentity());
+        } else {
+            archive.WriteInt(noAgent);
+        }
+        if (progress) progress();
+    }
+
+    std::size_t caCount = oldCACount;
+    if (archive.GetVersion() >= firstVersionWithCACount) {
+        caCount = caCategories.size();
+        archive.WriteInt(static_cast<std::int32_t>(caCount));
+    }
+    for (std::size_t i = 0; i < caCount; ++i)
+        archive.WriteInt(caCategories[i]);
+
+    archive.WriteInt(static_cast<std::int32_t>(creatures.size()));
+    for (AgentHandle& creature : creatures)
+        creature.Write(archive);
+    archive.WriteInt(static_cast<std::int32_t>(lastUniqueId));
+    archive.WriteInt(static_cast<std::int32_t>(pendingEvents.size()));
+    for (PendingGlobalEvent& event : pendingEvents) {
+        archive.WriteInt(event.event);
+        event.from.Write(archive);
+        event.p1.Write(archive);
+        event.p2.Write(archive);
+    }
+    return true;
+}
+
+bool AgentManager::Read(VivarionsArchive& archive) {
+    if (archive.GetVersion() < 3) return false;
+    std::vector<AgentHandle> order;
+    for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+        const std::int32_t id = archive.ReadInt();
+        if (id == noAgent) continue;
+        AgentHandle agent;
+        agent.Read(archive);
+        if (!agent.IsValid()) continue;
+        agent.GetAgentReference().uniqueId = id;
+        order.push_back(agent);
+    }
+    if (!HoldsOldestFirst(archive.GetVersion())) std::reverse(order.begin(), order.end());
+    for (AgentHandle& handle : order) {
+        Agent& agent = handle.GetAgentReference();
+        if (agent.listSlot >= 0) {
+            throw VivarionsArchive::Exception("An agent stands twice in the archive");
+        }
+        Register(agent);
+        if (agent.HasType(pointerAgentBit)) PointerAgentHandle = handle;
+    }
+
+    caCategories.fill(-1);
+    std::size_t caCount = oldCACount;
+    if (archive.GetVersion() >= firstVersionWithCACount) {
+        const std::int32_t stored = std::max(0, archive.ReadInt());
+        caCount = std::min(static_cast<std::size_t>(stored), caCategories.size());
+    }
+    for (std::size_t i = 0; i < caCount; ++i)
+        caCategories[i] = archive.ReadInt();
+
+    creatures.clear();
+    for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+        AgentHandle creature;
+        creature.Read(archive);
+        if (creature.IsCreatureAgent()) creatures.push_back(creature);
+    }
+    lastUniqueId = static_cast<std::uint32_t>(archive.ReadInt());
+    for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+        PendingGlobalEvent& event = pendingEvents.emplace_back();
+        event.event = archive.ReadInt();
+        if (archive.GetVersion() < 18) {
+            AgentHandle from;
+            from.Read(archive);
+            event.from = VEXOVar(from);
+        } else {
+            event.from.Read(archive);
+        }
+        event.p1.Read(archive);
+        event.p2.Read(archive);
+    }
+    SettleReadAgents(order);
+    return true;
+}
+
+// What needs both ends of a link, now that all agents are there.
+void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
+    for (const AgentHandle& handle : order) {
+        Agent& agent = handle.GetAgentReference();
+        agent.ports.DropBadWires();
+        agent.RefreshScreenLayer();
+    }
+    for (AgentWalk walk; Agent* agent = walk.Next();) {
+        if (agent->markedForDeath) KillAgent(agent);
+    }
+}
+
+void AgentManager::DiscardReadAgents(const VivarionsArchive& archive) {
+    std::vector<AgentHandle> unclaimed;
+    for (PersistentObject* object : archive.GetReadObjects()) {
+        auto* agent = dynamic_cast<Agent*>(object);
+        if (!agent || agent->IsGarbaged() || agent->listSlot >= 0) continue;
+        agent->ports.DropBadWires();
+        unclaimed.emplace_back(agent);
+    }
+    for (const AgentHandle& agent : unclaimed)
+        KillAgent(agent);
+}

@@ -1,0 +1,150 @@
+// Who is where, and who is what. Scripts see the order of the results.
+
+#include <algorithm>
+#include <cmath>
+
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "agents/agent_spatial_index.h"
+#include "agents/pointer_agent.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+// With zeros only at its end, a pattern stands for neighbours in the order of classes.
+bool IsPrefix(const Classifier& pattern) {
+    if (pattern.family == 0) return pattern.genus == 0 && pattern.species == 0;
+    return pattern.genus != 0 || pattern.species == 0;
+}
+
+}  // namespace
+
+template <class Visit>
+void AgentManager::VisitMatches(const Classifier& pattern, Visit visit) const {
+    if (!IsPrefix(pattern)) {
+        for (std::size_t place = agents.size(); place > 0; --place) {
+            auto* agent = static_cast<Agent*>(agents[place - 1].GetIdentity());
+            if (agent && agent->GetClassifier().Matches(pattern)) visit(*agent);
+        }
+        return;
+    }
+    const Classifier first(pattern.family, pattern.genus, pattern.species);
+    for (auto group = byClass.lower_bound(first);
+         group != byClass.end() && group->first.Matches(pattern); ++group) {
+        for (Agent* agent : group->second.agents) {
+            if (agent) visit(*agent);
+        }
+    }
+}
+
+void AgentManager::FindByClassifier(const Classifier& pattern,
+                                    std::vector<AgentHandle>& found) const {
+    VisitMatches(pattern, [&](Agent& agent) { found.emplace_back(&agent); });
+}
+
+void AgentManager::FindByClassifierInRect(const Classifier& pattern, const Box& box,
+                                          std::vector<AgentHandle>& found) const {
+    VisitMatches(pattern, [&](Agent& agent) {
+        if (agent.OverlapsRect(box)) found.emplace_back(&agent);
+    });
+}
+
+// The agents that the index holds near the viewer, also across the edge of a metaroom that wraps.
+bool AgentManager::FindNeighbours(const Agent& viewer, const Classifier& pattern,
+                                  std::vector<Agent*>& near) const {
+    const AgentSpatialIndex& index = AgentSpatialIndex::Instance();
+    const Vector2 centre = viewer.GetCentre();
+    const float reach = std::abs(viewer.GetRange());
+    if (!index.IsEnabled() || !IsPrefix(pattern) || !std::isfinite(centre.x + centre.y + reach)) {
+        return false;
+    }
+    std::vector<float> offsets;
+    const Map& map = World::Current()->GetMap();
+    const int metaRoom = map.GetMetaRoomIDForPoint(centre);
+    if (const MetaRoom* room = metaRoom >= 0 ? map.GetMetaRoom(metaRoom) : nullptr) {
+        if (!map.GetWrapOffsets(metaRoom, centre.x - reach, centre.x + reach, room->left,
+                                room->left + room->width, offsets)) {
+            return false;
+        }
+    }
+    if (std::find(offsets.begin(), offsets.end(), 0.0f) == offsets.end()) offsets.push_back(0);
+    for (const float offset : offsets) {
+        if (!index.CollectNear({centre.x + offset, centre.y}, reach, pattern, near)) return false;
+    }
+    return true;
+}
+
+void AgentManager::FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
+                                     const Classifier& pattern) const {
+    Agent& eye = viewer.GetAgentReference();
+    static std::vector<Agent*> near;  // keeps its memory from call to call
+    near.clear();
+    if (!FindNeighbours(eye, pattern, near)) {
+        VisitMatches(pattern, [&](Agent& agent) {
+            if (eye.CanSee(&agent)) found.emplace_back(&agent);
+        });
+        return;
+    }
+    const auto before = [](const Agent* a, const Agent* b) {
+        const auto order = a->GetClassifier() <=> b->GetClassifier();
+        return order != 0 ? order < 0 : a->serial < b->serial;
+    };
+    std::sort(near.begin(), near.end(), before);
+    near.erase(std::unique(near.begin(), near.end()), near.end());
+    for (Agent* agent : near) {
+        if (eye.CanSee(agent)) found.emplace_back(agent);
+    }
+}
+
+AgentHandle AgentManager::FindTopmostAgentAt(Vector2 point, const AgentHandle& asker,
+                                             std::int32_t mask, std::int32_t value,
+                                             bool includeClickThrough) const {
+    const bool forPointer = asker.IsLive() && asker == PointerAgentHandle;
+    const Vector2 screenPoint =
+        forPointer ? asker.GetPointerAgentReference().GetInterfaceHotspot() : point;
+    Agent* best = nullptr;
+    std::int32_t bestPlane = -1;
+    for (std::size_t place = agents.size(); place > 0; --place) {
+        auto* agent = static_cast<Agent*>(agents[place - 1].GetIdentity());
+        if (!agent || agent == asker.GetIdentity() || agent->TestAttributes(mask) != value) {
+            continue;
+        }
+        if (forPointer && !includeClickThrough && agent->TestAttributes(Attribute::clickThrough)) {
+            continue;
+        }
+        const std::int32_t plane = agent->GetPlane(0);
+        if (plane <= bestPlane) continue;
+        if (agent->HitTest(agent->screenLayer == 1 ? screenPoint : point, false)) {
+            best = agent;
+            bestPlane = plane;
+        }
+    }
+    return best;
+}
+
+AgentHandle AgentManager::FindAgentByUniqueId(std::uint32_t id) const {
+    const auto found = byId.find(id);
+    return found != byId.end() ? AgentHandle(found->second) : AgentHandle();
+}
+
+AgentHandle AgentManager::FindCreatureByMoniker(const std::string& moniker) const {
+    if (moniker.empty()) return nullptr;
+    for (const AgentHandle& creature : creatures) {
+        if (!creature.IsLive()) continue;
+        const auto& genomes = creature.GetAgentReference().GetGenomeStore();
+        if (!genomes.empty() && genomes.front() == moniker) return creature;
+    }
+    return nullptr;
+}
+
+AgentHandle AgentManager::FindAgentByMoniker(const std::string& moniker) const {
+    if (moniker.empty()) return nullptr;
+    for (std::size_t place = agents.size(); place > 0; --place) {
+        const AgentHandle& agent = agents[place - 1];
+        if (!agent.IsLive()) continue;
+        const auto& genomes = agent.GetAgentReference().GetGenomeStore();
+        if (std::find(genomes.begin(), genomes.end(), moniker) != genomes.end()) return agent;
+    }
+    return nullptr;
+}

@@ -1,0 +1,195 @@
+// What is heard of an agent, and how loud.
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "agents/agent.h"
+#include "app/app_state.h"
+#include "display/camera_sprite.h"
+#include "display/display_engine.h"
+#include "display/main_camera.h"
+#include "foundation/numbers.h"
+#include "foundation/strings.h"
+#include "sound/sound_effects.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+constexpr std::int32_t silent = -10000;
+
+Box ToBox(const Rect& rect) {
+    return {static_cast<float>(rect.left), static_cast<float>(rect.top),
+            static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
+}
+
+// Moves a span of so many pixels back between the edges of the picture that it is taken from.
+void KeepInside(std::int32_t& start, std::int32_t length, std::int32_t first, std::int32_t size) {
+    if (size > 0) start = std::max(first, std::min(start, first + size - length));
+}
+
+// The part of the world that a player at normal zoom would see.
+Box FindUnzoomedView(MainCamera& camera) {
+    const Rect& view = camera.GetViewRect();
+    const Background& background = camera.GetSprite().CurrentBackground();
+    const DisplayEngine& engine = DisplayEngine::Instance();
+    std::int32_t width = engine.GetLogicalWidth();
+    std::int32_t height = engine.GetLogicalHeight();
+    const MetaRoom* metaRoom = World::Current()->GetMap().GetMetaRoom(camera.GetMetaRoomID());
+    const bool wraps = metaRoom && metaRoom->wraps;
+    if (!background.wrap && background.Width() > 0) width = std::min(width, background.Width());
+    if (background.Height() > 0) height = std::min(height, background.Height());
+    std::int32_t left = (view.left + view.right - width) / 2;
+    std::int32_t top = (view.top + view.bottom - height) / 2;
+    if (!wraps) KeepInside(left, width, background.origin.x, background.Width());
+    KeepInside(top, height, background.origin.y, background.Height());
+    return ToBox({left, top, left + width, top + height});
+}
+
+}  // namespace
+
+bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) const {
+    if (appState.soundsAtMaximumLevel) {
+        soundVolume = volume;
+        pan = 0;
+        return IsOnScreen();
+    }
+    const bool farSounds = appState.offScreenSounds > 0;
+    const float reach = farSounds ? soundRange * appState.offScreenSounds : 1;
+    const float zoom = DisplayEngine::Instance().GetZoom();
+    MainCamera& camera = MainCamera::Instance();
+    const Box view = ToBox(camera.GetViewRect());
+    const bool zoomed = appState.zoomSounds != 0 && zoom != 1;
+    const Box listening = zoomed ? FindUnzoomedView(camera) : view;
+    const auto isEmpty = [](const Box& box) {
+        return !(box.right > box.left && box.bottom > box.top);
+    };
+    if (isEmpty(view) || isEmpty(listening)) return false;
+
+    // Where it is, in the copy of the metaroom that is nearest to the view.
+    const bool aroundListener = appState.zoomSounds == 1;
+    const Box& place = aroundListener ? listening : view;
+    const Map& map = World::Current()->GetMap();
+    std::int32_t metaRoom = GetMetaRoomID();
+    if (metaRoom == -1) metaRoom = map.GetMetaRoomIDForPoint(GetCentre());
+    const bool inViewedRoom = metaRoom == camera.GetMetaRoomID();
+    const float middle = (place.left + place.right) / 2;
+    float x = position.x;
+    if (inViewedRoom && metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps) {
+        const float centre = x + width / 2;
+        x += middle + map.GetWrappedDeltaX(metaRoom, middle, centre) - centre;
+    }
+    const float right = farSounds ? x + width : x;
+    const float bottom = farSounds ? position.y + height : position.y;
+    const bool inside = aroundListener
+                            ? x <= place.right && x + width >= place.left &&
+                                  position.y <= place.bottom && position.y + height >= place.top
+                            : IsOnScreen();
+
+    // How far outside the view it is, in widths and heights of what the player listens to.
+    if (!inside && !(farSounds && inViewedRoom)) return false;
+    float distance = 0;
+    if (!(inside && farSounds)) {
+        const float dx = std::max({0.0f, place.left - right, x - place.right});
+        const float dy = std::max({0.0f, place.top - bottom, position.y - place.bottom});
+        distance =
+            dx / (listening.right - listening.left) + dy / (listening.bottom - listening.top);
+        if (!inside && !(distance < reach)) return false;
+        distance = std::min(distance, reach);
+    }
+    if (appState.zoomSounds == 2 && zoom > 0 && zoom < 1) {
+        distance += 1 / zoom - 1;
+        if (distance >= reach) return false;
+    }
+    const float loss = distance > 0 ? RoundEven(distance * -5000 / reach) : 0;
+    soundVolume = ToInt32(static_cast<double>(loss) + volume);
+    if (soundVolume < -9999) soundVolume = silent;
+    const float side = (x + width / 2 - middle) * 5000 / (place.right - place.left);
+    pan = std::clamp(ToInt32(RoundEven(side)), -10000, 10000);
+    return true;
+}
+
+void Agent::PlaySound(const std::string& name, bool looping) {
+    SoundEffects* const effects = SoundEffects::current;
+    if (!effects) return;
+    std::int32_t loudness = 0;
+    std::int32_t pan = 0;
+    std::int32_t handle = -1;
+    if (!GetSoundVolumeAndPan(loudness, pan)) {
+        if (!looping) return;
+    } else if (effects->IsActive()) {
+        if (!effects->HasSound(name)) return;
+        handle = effects->Start(name, loudness, pan, looping, 0);
+        if (handle < 0 && !looping) return;
+    }
+    StopSound(true);
+    sound = {name, handle, looping, SDL_GetTicks()};
+}
+
+void Agent::StopSound(bool fade) {
+    if (sound.handle >= 0 && SoundEffects::current) {
+        SoundEffects::current->StopSound(sound.handle, fade);
+    }
+    sound = {};
+}
+
+// A looping sound falls silent out of earshot, and goes on when its agent comes back.
+void Agent::UpdateSound() {
+    SoundEffects* const effects = SoundEffects::current;
+    if (!effects) return;
+    std::int32_t loudness = 0;
+    std::int32_t pan = 0;
+    if (sound.handle < 0) {
+        if (!GetSoundVolumeAndPan(loudness, pan) || !effects->IsActive() ||
+            !effects->HasSound(sound.name)) {
+            return;
+        }
+        const bool resumes = sound.looping && appState.resumeSounds;
+        sound.handle = effects->Start(sound.name, loudness, pan, sound.looping,
+                                      resumes ? SDL_GetTicks() - sound.startTime : 0);
+        return;
+    }
+    if (effects->IsActive() && effects->IsPlaying(sound.handle) &&
+        GetSoundVolumeAndPan(loudness, pan)) {
+        effects->SetChannelVolume(sound.handle, loudness, pan);
+        return;
+    }
+    effects->StopSound(sound.handle, false);
+    sound.handle = -1;
+    if (!sound.looping) sound.name.clear();
+}
+
+void Agent::QueueSoundEffect(std::uint32_t token, std::int32_t delay) {
+    std::int32_t loudness = 0;
+    std::int32_t pan = 0;
+    if (!SoundEffects::current || !GetSoundVolumeAndPan(loudness, pan)) return;
+    SoundEffects::current->QueueSound(SoundNameFromToken(token), delay, loudness, pan);
+}
+
+void Agent::Speak(const std::string& text) {
+    if (!voice.BeginSentence(text)) return;
+    std::uint32_t token = 0;
+    std::int32_t delay = 0;
+    while (voice.NextSyllable(token, delay))
+        QueueSoundEffect(token, delay);
+}
+
+std::string Agent::SoundNameFromToken(std::uint32_t token) {
+    std::string name;
+    for (; (token & 0xFF) != 0; token >>= 8)
+        name += ToLowerCase(static_cast<char>(token & 0xFF));
+    return name;
+}
+
+// Names of more than four characters have no token.
+std::uint32_t Agent::TokenFromSoundName(const std::string& name) {
+    if (name.size() > 4) return 0;
+    std::uint32_t token = 0;
+    for (std::size_t i = 0; i < name.size(); ++i) {
+        token |= static_cast<std::uint32_t>(static_cast<unsigned char>(ToLowerCase(name[i])))
+                 << (8 * i);
+    }
+    return token;
+}

@@ -1,0 +1,386 @@
+// One tick of an agent, and the parts of it that have no better place: smells, wires, the lines
+// drawn round an agent, and the ways of agents that turn or bump into each other.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "agents/script_event.h"
+#include "app/app_state.h"
+#include "display/input_event_queue.h"
+#include "display/line.h"
+#include "display/main_camera.h"
+#include "foundation/error_message.h"
+#include "foundation/numbers.h"
+#include "script/vexo_machine.h"
+#include "world/map.h"
+#include "world/world.h"
+#include "world/world_message.h"
+
+namespace {
+
+constexpr int instructionsPerTick = 5;
+constexpr float fullTurn = 2 * std::numbers::pi_v<float>;
+
+Vector2 HeadingOf(float angle) {
+    return {std::sin(angle), -std::cos(angle)};
+}
+
+std::uint8_t LowByte(std::int32_t value) {
+    return static_cast<std::uint8_t>(value);
+}
+
+}  // namespace
+
+// Every step that runs scripts may be the agent's last.
+void Agent::Update() {
+    const AgentHandle self = this;
+    if (linesDrawn) {
+        ResetLines();
+        linesDrawn = false;
+    }
+    if (++tickCounter % 5 == 0 && !sound.name.empty()) UpdateSound();
+    if (!notYetPlaced) {
+        UpdateMovement();
+        if (garbaged) return;
+    }
+    if (emission.state != Emission::none) UpdateCAEmission();
+    CheckNewSize();
+    if (inputMask & inputEventQueue.GetPendingKinds()) {
+        ReceiveInput();
+        if (garbaged) return;
+    }
+    if (!ports.inputs.empty()) {
+        UpdateWires();
+        if (garbaged) return;
+    }
+    if (highlighted || showCore || (appState.permissionHighlight & permissions)) DrawOverlays();
+    if (windowResizePending) {
+        constexpr std::int32_t busy = 2;
+        const VEXOVar& zero = VEXOVar::NoParameter;
+        windowResizePending =
+            ExecuteScriptForEvent(ScriptEvent::windowResized, zero, zero, zero) == busy;
+        if (garbaged) return;
+    }
+    if (timerRate > 0 && ++timerCounter >= timerRate) {
+        ExecuteOwnEvent(ScriptEvent::timer);
+        timerCounter = 0;
+        if (garbaged) return;
+    }
+    if (running && !machines.empty()) RunCurrentMachine(instructionsPerTick);
+}
+
+void Agent::UpdateMovement() {
+    const AgentHandle self = this;
+    const bool turns = TestAttributes(Attribute::rotatable | Attribute::presence) != 0;
+    const Vector2 oldCentre = motion.centre;
+    if (turns) Rotate();
+    switch (movementState) {
+        case Movement::autonomous:
+            UpdateAutonomousMovement();
+            break;
+        case Movement::floating:
+            UpdateFloatingMovement();
+            break;
+        case Movement::inVehicle:
+            UpdateVehicleMovement();
+            break;
+        case Movement::carried:
+            UpdateCarriedMovement();
+            break;
+        default:  // the pointer moves itself
+            break;
+    }
+    if (garbaged || !turns) return;
+    RefreshPresence();
+    if (TestAttributes(Attribute::presence)) BumpIntoOthers(oldCentre);
+}
+
+// A new picture may be larger than the place where the agent stands.
+void Agent::CheckNewSize() {
+    const bool changed = width != previousWidth || height != previousHeight;
+    if (!changed) return;
+    constexpr std::int32_t village = 1;
+    if (!notYetPlaced && TestAttributes(Attribute::sufferCollisions) &&
+        movementState == Movement::autonomous && previousWidth > 0 && previousHeight > 0 &&
+        !HasType(creatureAgentBit) && appState.dialect != village && !TestCurrentPosition(false)) {
+        const auto whole = [](float size) { return ToInt32(RoundEven(size)); };
+        ReportRunError(VEXOMachineRunError(ErrorMessageHandler::Format(
+            "invalid_map_error", 0, "Agent::Update", whole(previousWidth), whole(previousHeight),
+            whole(width), whole(height))));
+    }
+    previousWidth = width;
+    previousHeight = height;
+}
+
+void Agent::ReceiveInput() {
+    const AgentHandle self = this;
+    // A script may wait for the player, and more may come in.
+    const std::vector<InputEventQueue::Event> events = inputEventQueue.GetEvents();
+    for (const InputEventQueue::Event& event : events) {
+        if (!(event.kind & inputMask)) continue;
+        std::int32_t number = 0;
+        std::int32_t first = event.x;
+        std::int32_t second = 0;
+        switch (event.kind) {
+            case InputEventQueue::keyDown:
+                number = ScriptEvent::rawKeyDown;
+                break;
+            case InputEventQueue::keyUp:
+                number = ScriptEvent::rawKeyUp;
+                break;
+            case InputEventQueue::mouseMove: {
+                number = ScriptEvent::rawMouseMove;
+                const Point place = MainCamera::Instance().ScreenToWorld({event.x, event.y});
+                first = place.x;
+                second = place.y;
+                break;
+            }
+            case InputEventQueue::buttonDown:
+            case InputEventQueue::buttonUp:
+                number = event.kind == InputEventQueue::buttonDown ? ScriptEvent::rawMouseDown
+                                                                   : ScriptEvent::rawMouseUp;
+                first = event.button;
+                break;
+            case InputEventQueue::wheel:
+                number = ScriptEvent::rawMouseWheel;
+                first = event.button;
+                second = event.horizontal;
+                break;
+            case InputEventQueue::character:
+                number = ScriptEvent::rawTranslatedChar;
+                break;
+            default:
+                continue;
+        }
+        ExecuteScriptForEventFromAgent(number, nullptr, VEXOVar(first), VEXOVar(second));
+        if (!self.IsLive()) return;
+    }
+}
+
+// ---- Smells and other emissions -----------------------------------------------------------------
+
+void Agent::SetEmission(std::int32_t ca, float amount) {
+    emission.ca = ca;
+    emission.amount = amount;
+    emission.navigable = ca >= 0 && World::Current()->GetMap().IsNavigable(ca);
+    emission.state = Emission::changed;
+}
+
+void Agent::UpdateCAEmission() {
+    Map& map = World::Current()->GetMap();
+    const auto withdraw = [&] {
+        if (emission.appliedNavigable && emission.appliedRoom >= 0) {
+            map.EmitCA(emission.appliedRoom, emission.appliedCA, -emission.appliedAmount);
+        }
+        emission.appliedRoom = -1;
+    };
+    const auto apply = [&](std::int32_t room) {
+        emission.appliedRoom = room;
+        if (room >= 0) map.EmitCA(room, emission.appliedCA, emission.appliedAmount);
+    };
+    const auto findRoom = [this] {
+        std::int32_t room = -1;
+        return FindCurrentRoom(room) ? room : -1;
+    };
+
+    if (emission.state == Emission::changed) {
+        withdraw();
+        emission.appliedNavigable = emission.navigable;
+        emission.appliedAmount = emission.amount;
+        emission.appliedCA = emission.ca;
+        emission.state = emission.ca == -1 ? Emission::none : Emission::applied;
+        if (emission.ca != -1 && emission.navigable) apply(findRoom());
+    } else if (emission.state == Emission::applied && emission.appliedNavigable) {
+        const std::int32_t room = findRoom();
+        if (room == emission.appliedRoom) return;
+        withdraw();
+        apply(room);
+    } else if (emission.state == Emission::applied) {
+        // Rooms take it up with the next update of the property, one of the next thirteen.
+        const int wait = (emission.appliedCA + Map::caCount - map.GetCurrentCA()) % Map::caCount;
+        if (wait > 12) return;
+        if (const std::int32_t room = findRoom(); room >= 0) {
+            map.AddRoomEmission(room, emission.appliedCA, emission.appliedAmount);
+        }
+    }
+}
+
+// ---- Wires and other lines ----------------------------------------------------------------------
+
+void Agent::UpdateWires() {
+    const AgentHandle self = this;
+    bool broke = false;
+    for (const auto& input : ports.inputs) {
+        if (!input) continue;
+        input->glow = input->glow > 0 ? input->glow - 20 : 0;
+        OutputPort* output = input->GetSource();
+        if (!output) continue;
+        bool tooLong = false;
+        if (!input->CheckWire(*output, tooLong)) {
+            World::Current()->WriteMessage(self, output->owner, WorldMessage::connectionBreak,
+                                           VEXOVar::NoParameter, VEXOVar::NoParameter, 0);
+            input->Disconnect();
+            broke = true;
+            continue;
+        }
+        const std::int32_t glow = input->glow;
+        LineStyle style{.red = LowByte(glow + 55),
+                        .green = LowByte(glow / 2 + 155),
+                        .blue = LowByte(glow / 2 + 155),
+                        .dashOn = 4,
+                        .dashOff = 4,
+                        .phase = static_cast<std::uint32_t>(wirePhase)};
+        if (tooLong) {
+            style.red = LowByte(glow / 2 + 155);
+            style.green = style.blue = 0;
+        }
+        DrawLine(output->GetPosition(), input->GetPosition(), style);
+        wirePhase = (wirePhase + 7) % 8;
+        linesDrawn = true;
+    }
+    if (broke) ExecuteOwnEvent(ScriptEvent::connectionBreak);
+}
+
+void Agent::DrawOverlays() {
+    const auto draw = [this](Vector2 from, Vector2 to, const LineStyle& style) {
+        DrawLine(from, to, style);
+        linesDrawn = true;
+    };
+    const Vector2 topRight{position.x + width, position.y};
+    const Vector2 bottomLeft{position.x, position.y + height};
+    const Vector2 bottomRight{position.x + width, position.y + height};
+    if (appState.permissionHighlight & permissions) {
+        const LineStyle style{.red = 30, .green = 255, .blue = 255};
+        draw(position, bottomRight, style);
+        draw(topRight, bottomLeft, style);
+    }
+    if (highlighted) {
+        const LineStyle style{.red = LowByte(highlightColour[0]),
+                              .green = LowByte(highlightColour[1]),
+                              .blue = LowByte(highlightColour[2])};
+        draw(position, topRight, style);
+        draw(topRight, bottomRight, style);
+        draw(bottomRight, bottomLeft, style);
+        draw(bottomLeft, position, style);
+    }
+    if (showCore) {
+        const LineStyle style{.red = 255, .green = 30, .blue = 255};
+        const Vector2 half{coreWidth / 2, coreHeight / 2};
+        const Vector2 corners[] = {
+            corePosition + Vector2{half.x, 0}, corePosition + Vector2{coreWidth, half.y},
+            corePosition + Vector2{half.x, coreHeight}, corePosition + Vector2{0, half.y}};
+        for (int i = 0; i < 4; ++i)
+            draw(corners[i], corners[(i + 1) % 4], style);
+    }
+}
+
+void Agent::SetHighlight(bool on, std::int32_t red, std::int32_t green, std::int32_t blue) {
+    highlighted = on;
+    highlightColour = {red, green, blue};
+}
+
+// ---- Turning ------------------------------------------------------------------------------------
+
+float Agent::NormaliseAngle(float angle) {
+    if (!std::isfinite(angle)) return 0;
+    if (std::abs(angle) > 4 * fullTurn) angle = std::fmod(angle, fullTurn);
+    while (angle >= fullTurn)
+        angle -= fullTurn;
+    while (angle < 0)
+        angle += fullTurn;
+    return angle < fullTurn ? angle : 0;
+}
+
+void Agent::Rotate() {
+    Motion& m = motion;
+    const float turned = m.angle + m.angularVelocity;
+    m.angle = NormaliseAngle(turned);
+    m.heading = HeadingOf(turned);
+    // It slows down the short way round.
+    const float way =
+        m.angularVelocity <= fullTurn / 2 ? m.angularVelocity : m.angularVelocity - fullTurn;
+    const float damped = way * (1 - m.angularDamping);
+    m.angularVector = HeadingOf(damped);
+    m.angularVelocity = NormaliseAngle(damped);
+    m.forwardSpeed *= 1 - m.forwardDamping;
+    m.sidewaysSpeed *= 1 - m.sidewaysDamping;
+    velocity = {m.sidewaysSpeed * m.heading.x + m.forwardSpeed * m.heading.y,
+                m.sidewaysSpeed * m.heading.y - m.forwardSpeed * m.heading.x};
+
+    const std::int32_t picture =
+        TruncToInt32(static_cast<float>(m.rotations) * (m.angle / fullTurn) + 0.5f);
+    SetBase(picture == m.rotations ? 0 : picture * m.spritesPerRotation, 0);
+}
+
+// ---- Bumping into each other --------------------------------------------------------------------
+
+// The presence is a circle that stands on the bottom of the agent's box.
+void Agent::RefreshPresence() {
+    Motion& m = motion;
+    m.radius = std::min(width, height) / 2;
+    m.centre = {position.x + width / 2, position.y + height - m.radius};
+    m.forwardSpeed = velocity.x * m.heading.y - velocity.y * m.heading.x;
+    m.sidewaysSpeed = velocity.x * m.heading.x + velocity.y * m.heading.y;
+}
+
+void Agent::BumpIntoOthers(Vector2 from) {
+    const AgentHandle self = this;
+    const Map& map = World::Current()->GetMap();
+    const std::int32_t metaRoom = GetMetaRoomID();
+    const bool wraps = metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps;
+    if (wraps) from.x = motion.centre.x + map.GetWrappedDeltaX(metaRoom, motion.centre.x, from.x);
+
+    for (AgentWalk walk; Agent* other = walk.Next();) {
+        if (!other->TestAttributes(Attribute::presence) || other == this) continue;
+        Vector2 centre = other->motion.centre;
+        if (wraps) {
+            if (map.GetMetaRoomIDForPoint(other->GetCentre()) != metaRoom) continue;
+            centre.x = motion.centre.x + map.GetWrappedDeltaX(metaRoom, motion.centre.x, centre.x);
+        }
+        const float reach = motion.radius + other->motion.radius;
+        if (aerodynamicFactor == 0 || !((motion.centre - centre).SquaredLength() < reach * reach)) {
+            continue;
+        }
+        BumpInto(*other, centre, from);
+        WrapIntoMetaRoom(metaRoom);
+        RefreshPresence();
+        CallScript(ScriptEvent::impact, VEXOVar(AgentHandle(other)), VEXOVar::NoParameter);
+        if (!self.IsLive()) return;
+    }
+}
+
+void Agent::BumpInto(Agent& other, Vector2 otherCentre, Vector2 from) {
+    const Vector2 way = motion.centre - from;
+    const float length = way.SquaredLength();
+    const float reach = motion.radius + other.motion.radius;
+    Vector2 contact = motion.centre;
+    if (length != 0) {
+        // Where on its way it touched the other; where it is now, if it never did.
+        const Vector2 apart = from - otherCentre;
+        const float half = apart.Dot(way);
+        const float root = half * half - length * (apart.SquaredLength() - reach * reach);
+        if (root >= 0) contact = from + way * ((-half - std::sqrt(root)) / length);
+    }
+    const Vector2 gap = otherCentre - contact;
+    const float distance = gap.Length();
+    const Vector2 normal = distance > 0 ? gap * (1 / distance) : Vector2{0, -1};
+    const Vector2 tangent{normal.y, -normal.x};
+    const float own = velocity.Dot(normal);
+    const float others = other.velocity.Dot(normal);
+    const bool parting = length != 0 && own <= 0 && others >= 0;
+    if (!parting) {
+        const float share = std::abs(other.aerodynamicFactor - aerodynamicFactor);
+        const float ownAlong = velocity.Dot(tangent);
+        const float othersAlong = other.velocity.Dot(tangent);
+        velocity = normal * ((others * (1 - share) - own * share) * elasticityFactor) +
+                   tangent * (ownAlong * frictionFactor);
+        other.velocity = normal * ((own * (1 - share) - others * share) * other.elasticityFactor) +
+                         tangent * (othersAlong * other.frictionFactor);
+    }
+    MoveTo(parting || length == 0
+               ? position
+               : Vector2{contact.x - width / 2, contact.y - height + motion.radius});
+}

@@ -1,0 +1,334 @@
+#include "agents/pointer_agent.h"
+
+#include <cmath>
+#include <limits>
+
+#include "agents/agent_manager.h"
+#include "agents/screen_space.h"
+#include "agents/script_event.h"
+#include "app/app_state.h"
+#include "display/display_engine.h"
+#include "display/input_event_queue.h"
+#include "display/main_camera.h"
+#include "foundation/numbers.h"
+#include "images/entity_image.h"
+#include "world/map.h"
+#include "world/world.h"
+#include "world/world_message.h"
+
+PointerAgent& AgentHandle::GetPointerAgentReference() const {
+    return static_cast<PointerAgent&>(Require(pointerAgentBit, 7, "pointer agent"));
+}
+
+PointerAgent::PointerAgent() {
+    Register();
+}
+
+PointerAgent::PointerAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
+                           std::int32_t imageCount, std::int32_t firstImage)
+    : SimpleAgent(type, id, gallery, imageCount, firstImage,
+                  std::numeric_limits<std::int32_t>::max(), true) {
+    if (constructionError.empty()) Register();
+}
+
+void PointerAgent::Register() {
+    typeBits = agentBit | simpleAgentBit | pointerAgentBit;
+    movementState = Movement::mouseDriven;
+    screenLayer = ComputeScreenLayer();
+    MainCamera::Instance().AddFloatingAgent(this);
+    MainCamera::Instance().pointerImage = image.get();
+}
+
+void PointerAgent::Trash() {
+    MainCamera& camera = MainCamera::Instance();
+    camera.RemoveFloatingAgent(this);
+    if (camera.pointerImage == image.get()) camera.pointerImage = nullptr;
+    wireOwner = nullptr;
+    handHolder = nullptr;
+    SimpleAgent::Trash();
+}
+
+// ---- Where it points ----------------------------------------------------------------------------
+
+Vector2 PointerAgent::GetHotspot() const {
+    Vector2 point = position + hotspotOffset;
+    if (World::Current()->GetMap().GetMetaRoomIDForPoint(point) < 0) {
+        point.x = FoldIntoMetaRoom(GetMetaRoomID(), point.x);
+    }
+    return point;
+}
+
+Vector2 PointerAgent::GetInterfaceHotspot() const {
+    const Vector2 point = WorldToInterfacePoint(position) + hotspotOffset;
+    return {FoldIntoView(point.x), point.y};
+}
+
+Vector2 PointerAgent::GetHotspotForAgent(const AgentHandle& agent) const {
+    return agent.IsLive() && agent.GetAgentReference().screenLayer == 1 ? GetInterfaceHotspot()
+                                                                        : GetHotspot();
+}
+
+AgentHandle PointerAgent::FindAgentUnderPointer() const {
+    return AgentManager::Instance().FindTopmostAgentAt(GetHotspot(), GetSelfHandle(), 0, 0);
+}
+
+float PointerAgent::GetXOffsetFrom(const Agent& agent) const {
+    return World::Current()->GetMap().ShortestDeltaX(agent.GetCentre(), GetCentre(),
+                                                     agent.position.x, position.x);
+}
+
+// ---- Following the mouse ------------------------------------------------------------------------
+
+void PointerAgent::MoveTo(Vector2 corner) {
+    SimpleAgent::MoveTo(corner);
+    if (!followsMouse) return;
+    const Vector2 place = WorldToViewOffset({std::trunc(corner.x), std::trunc(corner.y)});
+    const Vector2 mouse{RoundEven(place.x), place.y};
+    if (!(mouse == inputEventQueue.GetMousePosition())) inputEventQueue.WarpMouse(mouse);
+}
+
+void PointerAgent::FollowMouse() {
+    const Vector2 mouse = inputEventQueue.GetMousePosition();
+    const Point place = MainCamera::Instance().ScreenToWorld(
+        {ToInt32(RoundEven(mouse.x)), ToInt32(RoundEven(mouse.y))});
+    SimpleAgent::MoveTo({static_cast<float>(place.x), static_cast<float>(place.y)});
+}
+
+// The view has moved under it.
+void PointerAgent::UpdateFloatingPosition() {
+    if (followsMouse) FollowMouse();
+    if (carriedAgent.IsValid()) carriedAgent.GetAgentReference().UpdateCarriedMovement();
+}
+
+// ---- Carrying -----------------------------------------------------------------------------------
+
+// What it took out of the world hangs at the same distance on the screen whatever the zoom.
+Vector2 PointerAgent::GetPickupPoint(std::int32_t pose, bool relative) const {
+    Vector2 point = SimpleAgent::GetPickupPoint(pose, true);
+    const DisplayEngine& engine = DisplayEngine::Instance();
+    const float zoom = engine.GetZoom();
+    const bool onScreen = carriedAgent.IsLive() && carriedAgent.GetAgentReference().pickedOnScreen;
+    if (zoom != 0 && zoom != engine.GetInterfaceScale() && !onScreen) {
+        point = point * (engine.GetInterfaceScale() / zoom);
+    }
+    return relative ? point : position + point;
+}
+
+std::int32_t PointerAgent::GetCarriedAgentPlane() const {
+    return image ? image->GetPlane() - 100 : -1;
+}
+
+void PointerAgent::DropCarried() {
+    if (canCarryBetweenMetaRooms || !carriedAgent.IsValid()) return;
+    const AgentHandle dropped = carriedAgent;
+    dropped.GetAgentReference().DropFromCarrier(this, VEXOVar::NoParameter, VEXOVar::NoParameter,
+                                                false);
+}
+
+// ---- Ticks --------------------------------------------------------------------------------------
+
+void PointerAgent::Update() {
+    RefreshScreenLayer();
+    notYetPlaced = false;
+    velocity = followsMouse ? inputEventQueue.GetMouseVelocity() : Vector2{};
+    if (carriedAgent.IsValid()) {
+        Agent& held = carriedAgent.GetAgentReference();
+        held.velocity = velocity;
+        held.atRest = false;
+    }
+    followsMouse = World::Current()->GetGameVar("engine_decouple_mouse").GetInteger() == 0;
+    SimpleAgent::Update();
+    if (garbaged) return;
+    if (followsMouse) FollowMouse();
+    TellOfCreatureBelow();
+    if (!garbaged && defaultBehaviour) HandleButtons();
+}
+
+// Script 117 hears what a click would do to the creature below, whenever that changes.
+void PointerAgent::TellOfCreatureBelow() {
+    enum : std::int16_t { nothing = 0, slap = 1, tickle = 2 };
+    const AgentHandle target = carriedAgent.IsValid() ? carriedAgent : FindCreatureBelow();
+    std::int16_t action = nothing;
+    const bool isCreature = target.IsLive() && target.GetIdentity()->HasType(skeletalCreatureBit);
+    if (isCreature) {
+        const std::int32_t click = target.GetAgentReference().NextClickAction(position);
+        if (click == WorldMessage::deactivate) action = slap;
+        if (click == WorldMessage::activate1) action = tickle;
+    }
+    if (action == actionDispatchState) return;
+    actionDispatchState = action;
+    ExecuteScriptForEventFromAgent(ScriptEvent::pointerActionDispatch,
+                                   isCreature ? target : GetSelfHandle(),
+                                   VEXOVar(std::int32_t{action}), VEXOVar::NoParameter);
+}
+
+AgentHandle PointerAgent::FindCreatureBelow() const {
+    const Vector2 point = GetHotspot();
+    const bool isSystemPointer = GetSelfHandle() == PointerAgentHandle;
+    AgentHandle best;
+    std::int32_t bestPlane = -1;
+    for (const AgentHandle& creature : AgentManager::Instance().GetCreatures()) {
+        if (!creature.IsLive()) continue;
+        const Agent& agent = creature.GetAgentReference();
+        if (isSystemPointer && agent.TestAttributes(Attribute::clickThrough)) continue;
+        const std::int32_t plane = agent.GetPlane(0);
+        if (plane > bestPlane && agent.HitTest(point, false)) {
+            best = creature;
+            bestPlane = plane;
+        }
+    }
+    return best;
+}
+
+// ---- Clicks -------------------------------------------------------------------------------------
+
+void PointerAgent::HandleButtons() {
+    // A script may let the window in, which adds to the queue.
+    const std::vector<InputEventQueue::Event> events = inputEventQueue.GetEvents();
+    for (const InputEventQueue::Event& event : events) {
+        if (event.kind != InputEventQueue::buttonDown) continue;
+        bool left = false;
+        if (event.button == InputEventQueue::left) {
+            left = !(buttonMapping & leftActsAsRight);
+        } else if (event.button == InputEventQueue::right) {
+            left = (buttonMapping & rightActsAsLeft) != 0;
+        } else {
+            continue;
+        }
+        if (!(left ? ActLeft() : ActRight()) || garbaged) return;
+    }
+}
+
+void PointerAgent::Send(const AgentHandle& to, std::int32_t message, const VEXOVar& p1,
+                        const VEXOVar& p2) {
+    World::Current()->WriteMessage(this, to, message, p1, p2, 0);
+}
+
+bool PointerAgent::ActRight() {
+    const VEXOVar& zero = VEXOVar::NoParameter;
+    if (carriedAgent.IsValid()) {
+        Send(carriedAgent, WorldMessage::drop, zero, zero);
+        return false;
+    }
+    const AgentHandle target = FindTopmostAgentUnder(Attribute::mouseable, Attribute::mouseable);
+    if (target.IsLive()) Send(target, WorldMessage::pickUp, zero, zero);
+    return true;
+}
+
+bool PointerAgent::ActLeft() {
+    AgentHandle candidate = FindAgentUnderPointer();
+    const bool carries = carriedAgent.IsValid();
+    if (carries) {
+        if (!(buttonMapping & rightActsAsLeft)) return false;
+        candidate = carriedAgent;
+    }
+    constexpr std::int32_t mouseDownOnPart = 92;
+    if (candidate.IsLive()) {
+        Send(candidate, mouseDownOnPart, VEXOVar::NoParameter, VEXOVar::NoParameter);
+    }
+    const AgentHandle target = carries ? carriedAgent : FindClickTarget();
+    if (target.IsLive()) {
+        Click(target.GetAgentReference());
+    } else if (!candidate.IsLive()) {
+        ExecuteOwnEvent(ScriptEvent::pointerClickedBackground);
+    }
+    return true;
+}
+
+// In the strict dialect whatever lies on top keeps clicks from what is below.
+AgentHandle PointerAgent::FindClickTarget() {
+    if (appState.dialect != 0) {
+        return FindTopmostAgentUnder(Attribute::activateable, Attribute::activateable);
+    }
+    const AgentHandle top = FindTopmostAgentUnder(0, 0);
+    const bool counts =
+        top.IsLive() && top.GetAgentReference().TestAttributes(Attribute::activateable);
+    return counts ? top : AgentHandle();
+}
+
+void PointerAgent::Click(Agent& target) {
+    const AgentHandle handle = &target;
+    const std::int32_t action = target.NextClickAction(position);
+    if (action == -1) return;
+    std::int32_t event = 0;
+    switch (action) {
+        case WorldMessage::activate1:
+            event = ScriptEvent::pointerActivate1;
+            break;
+        case WorldMessage::activate2:
+            event = ScriptEvent::pointerActivate2;
+            break;
+        case WorldMessage::deactivate:
+            event = ScriptEvent::pointerDeactivate;
+            break;
+        case WorldMessage::pickUp:
+            event = ScriptEvent::pointerPickup;
+            break;
+        case WorldMessage::drop:
+            event = ScriptEvent::pointerDrop;
+            break;
+        default:
+            break;
+    }
+    if (event != 0) {
+        Classifier script = target.GetClassifier();
+        script.event = static_cast<std::uint32_t>(event);
+        ExecuteScriptForClassifierFromAgent(script, handle, VEXOVar::NoParameter,
+                                            VEXOVar::NoParameter);
+    }
+    constexpr std::int32_t highestMessage = 65535;
+    if (!handle.IsLive() || garbaged || action > highestMessage) return;
+    // Creatures take slaps and tickles from the script.
+    const bool heard = target.HasType(skeletalCreatureBit) &&
+                       (action == WorldMessage::activate1 || action == WorldMessage::deactivate);
+    if (heard) return;
+    Send(handle, action, VEXOVar(GetXOffsetFrom(target)), VEXOVar(position.y - target.position.y));
+}
+
+// ---- Picture ------------------------------------------------------------------------------------
+
+bool PointerAgent::CloneImage(bool onlyCurrentFrame) {
+    const bool cloned = SimpleAgent::CloneImage(onlyCurrentFrame);
+    MainCamera::Instance().pointerImage = image.get();
+    return cloned;
+}
+
+void PointerAgent::UncloneImage(std::int32_t part) {
+    SimpleAgent::UncloneImage(part);
+    MainCamera::Instance().pointerImage = image.get();
+}
+
+// ---- Saving -------------------------------------------------------------------------------------
+
+template <class Record>
+void PointerAgent::Describe(Record& r) {
+    r.Float(hotspotOffset.x);
+    r.Float(hotspotOffset.y);
+    r.Int(isWiring);
+    r.Object(wireInput);
+    r.Object(wireOutput);
+    r.Object(wireStart);
+    r.Value(wireOwner);
+    r.Int(isHoldingHands);
+    r.Value(handHolder);
+    r.Int(defaultBehaviour);
+    r.Byte(buttonMapping);
+    r.Short(actionDispatchState);
+    r.Text(handName);
+}
+
+bool PointerAgent::Write(VivarionsArchive& archive) {
+    if (!SimpleAgent::Write(archive)) return false;
+    SaveRecord record(archive);
+    Describe(record);
+    return true;
+}
+
+bool PointerAgent::Read(VivarionsArchive& archive) {
+    if (!SimpleAgent::Read(archive)) return false;
+    LoadRecord record(archive);
+    Describe(record);
+    MainCamera::Instance().pointerImage = image.get();
+    return true;
+}
+REGISTER_PERSISTENT_CLASS(PointerAgent)

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "agents/simple_agent.h"
+
+// The player's hand: follows the mouse, clicks agents, carries them about, and tells its own
+// scripts what the mouse did. There is one that the player moves; PointerAgentHandle names it.
+//
+// It always belongs to the interface, so its hotspot is at two places: one among the agents of the
+// world, one among those on the screen.
+class PointerAgent : public SimpleAgent {
+public:
+    PointerAgent();  // for the archive
+    PointerAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
+                 std::int32_t imageCount, std::int32_t firstImage);
+
+    Vector2 GetHotspot() const;
+    Vector2 GetInterfaceHotspot() const;
+    Vector2 GetHotspotForAgent(const AgentHandle& agent) const;
+    AgentHandle FindAgentUnderPointer() const;
+    // How far right of an agent the pointer is, the short way round.
+    float GetXOffsetFrom(const Agent& agent) const;
+    // When the view goes to another metaroom: what may not come along stays behind.
+    void DropCarried();
+
+    void Trash() override;
+    void Update() override;
+    void MoveTo(Vector2 corner) override;  // the mouse goes with it
+    void UpdateFloatingPosition() override;
+    void HandlePickUp(const WorldMessage&) override {}
+    void HandleDrop(const WorldMessage&) override {}
+    Vector2 GetPickupPoint(std::int32_t pose, bool relative) const override;
+    std::int32_t GetCarriedAgentPlane() const override;
+    std::int32_t ComputeScreenLayer() override { return 2; }
+    bool CloneImage(bool onlyCurrentFrame) override;
+    void UncloneImage(std::int32_t part) override;
+
+    const char* GetClassName() const override { return "PointerAgent"; }
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
+
+    Vector2 hotspotOffset;  // from its position
+    bool followsMouse = true;
+    bool defaultBehaviour = true;  // clicks and carries by itself; PURE leaves that to scripts
+    enum ButtonMapping : std::uint8_t { rightActsAsLeft = 1, leftActsAsRight = 2 };
+    std::uint8_t buttonMapping = 0;         // MOUS
+    bool canCarryBetweenMetaRooms = false;  // copy of a GAME variable
+    std::string handName;                   // HAND: what creatures call it
+
+private:
+    template <class Record>
+    void Describe(Record& record);
+    void Register();
+    void FollowMouse();
+    void TellOfCreatureBelow();
+    AgentHandle FindCreatureBelow() const;
+    void HandleButtons();
+    // These answer whether the other clicks of this tick still count.
+    bool ActLeft();
+    bool ActRight();
+    AgentHandle FindClickTarget();
+    void Click(Agent& target);
+    void Send(const AgentHandle& to, std::int32_t message, const VEXOVar& p1, const VEXOVar& p2);
+
+    std::int16_t actionDispatchState = 0;  // what the last script 117 was told
+
+    // A wire that is being dragged from a port of that agent, and a creature that holds the hand.
+    bool isWiring = false;
+    InputPort* wireInput = nullptr;
+    OutputPort* wireOutput = nullptr;
+    Port* wireStart = nullptr;
+    AgentHandle wireOwner;
+    bool isHoldingHands = false;
+    AgentHandle handHolder;
+};

@@ -1,0 +1,203 @@
+#include "agents/ports.h"
+
+#include <algorithm>
+
+#include "agents/agent.h"
+#include "app/app_state.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+// An agent that is exported or copied keeps the wires between its own ports only.
+bool IsCutOff(const VivarionsArchive& archive, const Port& from, const Port& to) {
+    return archive.GetExportMode() != VivarionsArchive::ExportMode::Off &&
+           !(from.owner == to.owner);
+}
+
+}  // namespace
+
+template <class Record>
+void Port::Describe(Record& r) {
+    r.Text(name);
+    r.Text(description);
+    r.Value(owner);
+    r.Float(relativePosition.x);
+    r.Float(relativePosition.y);
+}
+PERSISTENT_RECORD(Port)
+
+Vector2 Port::GetPosition() const {
+    return owner.GetAgentReference().GetPosition() + relativePosition;
+}
+
+void InputPort::ConnectTo(OutputPort& output) {
+    Disconnect();
+    source = &output;
+    output.destinations.push_back(this);
+}
+
+void InputPort::Disconnect() {
+    if (source) std::erase(source->destinations, this);
+    source = nullptr;
+}
+
+bool InputPort::CheckWire(const OutputPort& output, bool& tooLong) const {
+    tooLong = false;
+    Agent& from = output.owner.GetAgentReference();
+    Agent& to = owner.GetAgentReference();
+    const Map& map = World::Current()->GetMap();
+    int metaRoom = -1;
+    int otherMetaRoom = -1;
+    if (!map.GetMetaRoomIDForPoint(from.GetCentre(), metaRoom) ||
+        !map.GetMetaRoomIDForPoint(to.GetCentre(), otherMetaRoom) || metaRoom != otherMetaRoom) {
+        return false;
+    }
+    const Vector2 start = output.GetPosition();
+    const Vector2 end = GetPosition();
+    const float distance =
+        Vector2{map.GetWrappedDeltaX(metaRoom, end.x, start.x), start.y - end.y}.SquaredLength();
+    tooLong = distance > appState.wireWarnDistance * appState.wireWarnDistance;
+    if (distance > appState.wireSnapDistance * appState.wireSnapDistance) return false;
+    for (Agent* agent : {&to, &from}) {
+        const AgentHandle carrier = agent->GetCarrier();
+        if (!carrier.IsLive()) continue;
+        const Agent& holder = carrier.GetAgentReference();
+        return !(holder.HasType(vehicleBit) && holder.GetMovementState() == Movement::floating);
+    }
+    return true;
+}
+
+bool InputPort::Write(VivarionsArchive& archive) {
+    Port::Write(archive);
+    archive.WriteInt(messageNumber);
+    archive.WriteObject(source && IsCutOff(archive, *this, *source) ? nullptr : source);
+    archive.WriteInt(glow);
+    return true;
+}
+
+bool InputPort::Read(VivarionsArchive& archive) {
+    if (!Port::Read(archive)) return false;
+    messageNumber = archive.ReadInt();
+    source = archive.ReadObject<OutputPort>();
+    glow = archive.ReadInt();
+    return true;
+}
+REGISTER_PERSISTENT_CLASS(InputPort)
+
+void OutputPort::DisconnectAll() {
+    for (InputPort* input : destinations)
+        input->source = nullptr;
+    destinations.clear();
+}
+
+bool OutputPort::Write(VivarionsArchive& archive) {
+    Port::Write(archive);
+    std::vector<InputPort*> kept;
+    for (InputPort* input : destinations) {
+        if (!IsCutOff(archive, *this, *input)) kept.push_back(input);
+    }
+    archive.WriteInt(static_cast<std::int32_t>(kept.size()));
+    for (InputPort* input : kept)
+        archive.WriteObject(input);
+    return true;
+}
+
+bool OutputPort::Read(VivarionsArchive& archive) {
+    destinations.clear();
+    if (!Port::Read(archive)) return false;
+    for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+        if (InputPort* input = archive.ReadObject<InputPort>()) destinations.push_back(input);
+    }
+    return true;
+}
+REGISTER_PERSISTENT_CLASS(OutputPort)
+
+namespace {
+
+template <class PortType>
+PortType* Get(const std::vector<std::unique_ptr<PortType>>& ports, std::int32_t number) {
+    const auto place = static_cast<std::size_t>(number);
+    return number >= 0 && place < ports.size() ? ports[place].get() : nullptr;
+}
+
+template <class PortType>
+void Set(std::vector<std::unique_ptr<PortType>>& ports, std::int32_t number,
+         std::unique_ptr<PortType> port) {
+    if (number < 0 || number > PortBundle::maxPortNumber) return;
+    const auto place = static_cast<std::size_t>(number);
+    if (place >= ports.size()) ports.resize(place + 1);
+    ports[place] = std::move(port);
+}
+
+template <class PortType>
+void WriteAll(VivarionsArchive& archive, const std::vector<std::unique_ptr<PortType>>& ports) {
+    archive.WriteInt(static_cast<std::int32_t>(ports.size()));
+    for (const auto& port : ports)
+        archive.WriteObject(port.get());
+}
+
+template <class PortType>
+void ReadAll(VivarionsArchive& archive, std::vector<std::unique_ptr<PortType>>& ports) {
+    ports.clear();
+    for (std::int32_t left = archive.ReadCount(PortBundle::maxPortNumber + 1); left > 0; --left) {
+        ports.push_back(archive.ReadOwnObject<PortType>());
+    }
+}
+
+}  // namespace
+
+InputPort* PortBundle::GetInput(std::int32_t number) const {
+    return Get(inputs, number);
+}
+OutputPort* PortBundle::GetOutput(std::int32_t number) const {
+    return Get(outputs, number);
+}
+
+void PortBundle::SetInput(std::int32_t number, std::unique_ptr<InputPort> port) {
+    Set(inputs, number, std::move(port));
+}
+
+void PortBundle::SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port) {
+    Set(outputs, number, std::move(port));
+}
+
+void PortBundle::DisconnectAll() {
+    for (const auto& input : inputs) {
+        if (input) input->Disconnect();
+    }
+    for (const auto& output : outputs) {
+        if (output) output->DisconnectAll();
+    }
+}
+
+void PortBundle::Write(VivarionsArchive& archive) {
+    WriteAll(archive, inputs);
+    WriteAll(archive, outputs);
+}
+
+void PortBundle::Read(VivarionsArchive& archive) {
+    ReadAll(archive, inputs);
+    ReadAll(archive, outputs);
+}
+
+void PortBundle::DropBadWires() {
+    for (const auto& input : inputs) {
+        if (!input || !input->source) continue;
+        const auto& known = input->source->destinations;
+        if (std::find(known.begin(), known.end(), input.get()) == known.end()) {
+            input->source = nullptr;
+        }
+    }
+    for (const auto& output : outputs) {
+        if (!output) continue;
+        std::vector<InputPort*> kept;
+        for (InputPort* input : output->destinations) {
+            if (input->source == output.get() &&
+                std::find(kept.begin(), kept.end(), input) == kept.end()) {
+                kept.push_back(input);
+            }
+        }
+        output->destinations = std::move(kept);
+    }
+}

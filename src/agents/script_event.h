@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+
+// The events that the engine itself runs. Scripts are installed under these numbers, and any other
+// number is free for them.
+namespace ScriptEvent {
+enum : std::int32_t {
+    deactivate = 0,
+    activate1 = 1,
+    activate2 = 2,
+    hit = 3,
+    pickup = 4,
+    drop = 5,
+    collision = 6,
+    impact = 8,
+    timer = 9,
+    constructor = 10,
+    eat = 12,
+    rawKeyDown = 73,
+    rawKeyUp = 74,
+    rawMouseMove = 75,
+    rawMouseDown = 76,
+    rawMouseUp = 77,
+    rawMouseWheel = 78,
+    rawTranslatedChar = 79,
+    pointerActivate1 = 101,
+    pointerActivate2 = 102,
+    pointerDeactivate = 103,
+    pointerPickup = 104,
+    pointerDrop = 105,
+    pointerClickedBackground = 116,
+    pointerActionDispatch = 117,
+    connectionBreak = 118,
+    selectedCreatureChanged = 120,
+    vehiclePickup = 121,
+    vehicleDrop = 122,
+    windowResized = 123,
+    gotCarriedAgent = 124,
+    lostCarriedAgent = 125,
+    worldLoaded = 128,
+    metaRoomChanged = 129,
+    agentException = 255
+};
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "agents/agent_handle.h"
+#include "script/vexo_var.h"
+#include "world/world_message.h"
+
+class Map;
+class Scriptorium;
+
+using GameVariables = std::map<std::string, VEXOVar, std::less<>>;
+
+// All that belongs to one saved world: its scripts, its map, its clock, its variables and the
+// messages on their way. The agents belong to the agent manager, and go with the world.
+class World {
+public:
+    World();
+    ~World();
+    World(const World&) = delete;
+    World& operator=(const World&) = delete;
+
+    // The world that was made last, or null.
+    static World* Current() { return current; }
+
+    Map& GetMap() { return *map; }
+    Scriptorium& GetScriptorium() { return *scriptorium; }
+    std::uint32_t GetTick() const { return tick; }
+
+    // ---- Variables ------------------------------------------------------------------------------
+
+    // Makes the variable when there is none. Throws for an empty name.
+    VEXOVar& GetGameVar(const std::string& name);
+
+    // ---- Messages -------------------------------------------------------------------------------
+
+    // Delivered after the agents of this tick, or that many ticks later.
+    void WriteMessage(const AgentHandle& from, const AgentHandle& to, std::int32_t number,
+                      const VEXOVar& p1, const VEXOVar& p2, std::int32_t delay);
+    void DeliverMessages();
+
+    // ---- The creature that the player has selected ----------------------------------------------
+
+    const AgentHandle& GetSelectedCreature() const { return selectedCreature; }
+    void SetSelectedCreature(const AgentHandle& creature);
+
+private:
+    void Deliver(const WorldMessage& message);
+
+    static inline World* current = nullptr;
+
+    std::unique_ptr<Map> map;
+    std::unique_ptr<Scriptorium> scriptorium;
+    std::uint32_t tick = 0;
+    GameVariables gameVariables;
+    AgentHandle selectedCreature;
+    std::deque<WorldMessage> messages;
+    std::multimap<std::uint32_t, WorldMessage> delayedMessages;  // by the tick when they are due
+};
