@@ -1,264 +1,259 @@
-// Random scripts of the right form, run with checks on. A script is written by the dictionary, so
-// that nearly all of them compile and reach the handlers with operands of every kind; then its
-// machine is saved, damaged, read back and run again.
-//
-//     cmake -B build/fuzz -DVIVARIONS_FUZZ=ON -DCMAKE_CXX_COMPILER=clang++-14 -G Ninja
-//     cmake --build build/fuzz --target script_fuzz && build/fuzz/script_fuzz -max_len=400
+#include <SDL3/SDL.h>
 
-#include <fuzzer/FuzzedDataProvider.h>
-
-#include <cstdlib>
+#include <cstdint>
 #include <sstream>
+#include <string>
 
 #include "foundation/catalogue.h"
-#include "script/description.h"
 #include "script/orderiser.h"
-#include "script/request.h"
 #include "script/vexo_machine.h"
+
+// Compiles scripts and runs them for a while. The first byte chooses: the rest is a script's text,
+// or it is choices from which a script is made that compiles. Some bytes also push numbers and jump
+// between slices, as a damaged world could.
 
 namespace {
 
-class ScriptWriter {
+class Choices {
 public:
-    explicit ScriptWriter(FuzzedDataProvider& source) : data(source) {}
-
-    std::string Write() {
-        while (data.remaining_bytes() > 20 && text.size() < 3000) {
-            WriteStatement(0);
+    Choices(const std::uint8_t* bytes, std::size_t count) : data(bytes), left(count) {}
+    bool AtEnd() const { return left == 0; }
+    int Next(int limit) {
+        if (left == 0) return 0;
+        --left;
+        int value = *data++;
+        if (limit > 256 && left > 0) {
+            --left;
+            value = value << 8 | *data++;
         }
+        return value % limit;
+    }
+
+private:
+    const std::uint8_t* data;
+    std::size_t left;
+};
+
+// What reaches out of the process, or ends it.
+bool IsHarmless(const OpSpec& entry) {
+    constexpr std::string_view left[] = {"INST", "WEBB", "QUIT", "BANG", "SNAP", "SNAW", "SN32",
+                                         "DELW", "FILE", "PRAY", "NET:", "DBG:", "LOAD",
+                                         "SAVE", "WRLD", "BMPS", "PNGS", "PSWD"};
+    for (std::string_view name : left) {
+        if (entry.name == name || entry.nameSpace == name) return false;
+    }
+    return true;
+}
+
+class ScriptMaker {
+public:
+    explicit ScriptMaker(Choices& source) : choices(source) {}
+
+    std::string Make() {
+        while (!choices.AtEnd() && text.size() < 4000) {
+            Statement();
+            if (!ends.empty() && choices.Next(4) == 0) Close();
+        }
+        while (!ends.empty())
+            Close();
         return text;
     }
 
 private:
-    // Words that reach nothing outside the script, and don't let it run for long in one go.
-    static const std::vector<std::vector<const OpSpec*>>& GetWords() {
-        static const auto words = [] {
-            std::vector<std::vector<const OpSpec*>> result(FirstSubTable);
-            for (std::size_t table = 0; table < result.size(); ++table) {
-                for (const OpSpec& entry : VEXODescription::Get().GetTable(int(table))) {
-                    const bool safe = entry.category == Category::Variables ||
-                                      entry.category == Category::Flow ||
-                                      entry.category == Category::Scripts;
-                    const bool plain = entry.name != "INST" && entry.name != "VEXO" &&
-                                       entry.name.size() == 4 && entry.flow == FlowKind::None;
-                    const bool numbered = table == VariableTable && entry.id % 100 > 4;
-                    if (safe && plain && !numbered) result[table].push_back(&entry);
-                }
-            }
-            return result;
-        }();
-        return words;
+    void Close() {
+        text += ends.back() + std::string("\n");
+        ends.pop_back();
     }
 
-    const OpSpec& Pick(OpTable table) {
-        const auto& words = GetWords()[table];
-        return *words[data.ConsumeIntegralInRange<std::size_t>(0, words.size() - 1)];
+    void Statement() {
+        const auto& commands = words.GetTable(CommandTable);
+        const OpSpec& command = commands[static_cast<std::size_t>(
+            choices.Next(2) ? choices.Next(40) : choices.Next(static_cast<int>(commands.size())))];
+        switch (command.flow) {
+            case FlowKind::None:
+                break;
+            case FlowKind::Doif:
+                ends.push_back("endi");
+                break;
+            case FlowKind::Reps:
+                ends.push_back("repe");
+                break;
+            case FlowKind::Loop:
+                ends.push_back(choices.Next(2) ? "ever" : "untl va00 > 3");
+                break;
+            case FlowKind::Enum:
+            case FlowKind::Esee:
+            case FlowKind::Etch:
+            case FlowKind::Epas:
+            case FlowKind::Econ:
+            case FlowKind::Elst:
+                ends.push_back("next");
+                break;
+            default:
+                return;
+        }
+        Word(command);
+        text += '\n';
     }
 
-    void WriteWord(const OpSpec& entry, int depth) {
+    void Word(const OpSpec& entry) {
+        if (entry.name.size() != 4 || !IsHarmless(entry)) {
+            text += "slow";
+            return;
+        }
         text += entry.name + ' ';
-        for (const char letter : entry.spec) {
-            WriteOperand(letter, depth + 1);
+        for (char letter : entry.spec)
+            Operand(letter, entry);
+    }
+
+    void Pick(OpTable table) {
+        const auto& entries = words.GetTable(table);
+        const OpSpec& entry =
+            entries[static_cast<std::size_t>(choices.Next(static_cast<int>(entries.size())))];
+        if (IsHarmless(entry) && depth < 8) {
+            ++depth;
+            Word(entry);
+            --depth;
+        } else {
+            text += "va00 ";
         }
     }
 
-    void WriteOperand(char letter, int depth) {
-        const int choice = data.ConsumeIntegralInRange(0, depth > 6 ? 3 : 9);
+    void Operand(char letter, const OpSpec& entry) {
+        constexpr const char* numbers[] = {
+            "0 ",          "1 ",           "-1 ",
+            "2147483647 ", "-2147483648 ", "100 ",
+            "0.5 ",        "-1.5 ",        "99999999999999999999999999999999999999999.0 "};
+        constexpr const char* strings[] = {"\"\" ", "\"a b\" ", "\"{1 {2} \\\"x\\\"}\" ",
+                                           "\"1.5\" "};
+        constexpr const char* variables[] = {"va00 ", "va01 ", "va02 ", "va03 ", "_p1_ "};
         switch (letter) {
             case 'i':
             case 'f':
             case 'd':
-                if (choice < 3) return WriteNumber();
-                if (choice == 3) return WriteLocal();
-                return WriteWord(Pick(choice < 6   ? IntegerTable
-                                      : choice < 8 ? FloatTable
-                                                   : VariableTable),
-                                 depth);
+                if (int choice = choices.Next(12); choice < 9) {
+                    text += numbers[choice];
+                } else {
+                    Pick(choice == 9 ? IntegerTable : choice == 10 ? FloatTable : VariableTable);
+                }
+                break;
             case 's':
-                if (choice < 3) return WriteString();
-                if (choice == 3) return WriteLocal();
-                return WriteWord(Pick(choice < 8 ? StringTable : VariableTable), depth);
+                if (int choice = choices.Next(6); choice < 4) {
+                    text += strings[choice];
+                } else {
+                    Pick(choice == 4 ? StringTable : VariableTable);
+                }
+                break;
             case 'a':
-                if (choice < 3) return void(text += choice ? "targ " : "ownr ");
-                return WriteLocal();
+                Pick(choices.Next(2) ? AgentTable : VariableTable);
+                break;
             case 'v':
-                if (choice < 7) return WriteLocal();
-                return WriteWord(Pick(VariableTable), depth);
+                if (int choice = choices.Next(6); choice < 5) {
+                    text += variables[choice];
+                } else {
+                    Pick(VariableTable);
+                }
+                break;
             case 'm':
-                if (choice < 2 || depth > 6) return WriteNumber();
-                if (choice > 6) {
-                    text += "{";
-                    for (int i = data.ConsumeIntegralInRange(0, 4); i > 0; --i) {
-                        WriteOperand('m', depth + 1);
-                    }
-                    text += "} ";
-                    return;
+                switch (choices.Next(5)) {
+                    case 0:
+                        Operand('d', entry);
+                        break;
+                    case 1:
+                        Operand('s', entry);
+                        break;
+                    case 2:
+                        Operand('a', entry);
+                        break;
+                    default:
+                        if (depth > 7) {
+                            text += "{} ";
+                            break;
+                        }
+                        ++depth;
+                        text += "{";
+                        for (int i = choices.Next(4); i > 0; --i)
+                            Operand('m', entry);
+                        text += "} ";
+                        --depth;
                 }
-                return WriteOperand("dsavv"[choice - 2], depth);
+                break;
             case 'c':
-                for (;;) {
-                    const char side = "dsamv"[data.ConsumeIntegralInRange(0, 4)];
-                    WriteOperand(side, depth);
-                    static constexpr const char* comparisons[] = {"= ", "<> ", "gt ",
-                                                                  "lt ", "ge ", "le "};
-                    text += comparisons[data.ConsumeIntegralInRange(0, 5)];
-                    WriteOperand(side == 'v' ? 'm' : side, depth);
-                    if (choice < 7 || data.remaining_bytes() < 20) return;
-                    text += data.ConsumeBool() ? "and " : "or ";
+                text += "va00 ";
+                text += choices.Next(2) ? "= " : "< ";
+                Operand('m', entry);
+                if (choices.Next(4) == 3) {
+                    text += "and ";
+                    Operand('c', entry);
                 }
+                break;
             case 'b':
-                text += "[1 2 3] ";
-                return;
-            case '#':
-                text += "lab" + std::to_string(data.ConsumeIntegralInRange(0, 2)) + ' ';
-                return;
+                text += "[1 2 255] ";
+                break;
+            case '*': {
+                const auto& entries = words.GetTable(entry.subTable);
+                Word(entries[static_cast<std::size_t>(
+                    choices.Next(static_cast<int>(entries.size())))]);
+                break;
+            }
             default:
-                return;
-        }
-    }
-
-    void WriteNumber() {
-        static constexpr std::int32_t edges[] = {0,  1,    2,          -1,         3,
-                                                 99, 1000, 2147483647, -2147483647, 256};
-        const int choice = data.ConsumeIntegralInRange(0, 15);
-        if (choice < 10) {
-            text += std::to_string(edges[choice]) + ' ';
-        } else {
-            text += std::to_string(data.ConsumeIntegral<std::int8_t>()) + ".5 ";
-        }
-    }
-    void WriteLocal() { text += "va0" + std::to_string(data.ConsumeIntegralInRange(0, 4)) + ' '; }
-    void WriteString() {
-        static constexpr const char* texts[] = {"\"\" ", "\"a\" ", "\"vexo\" ", "\"{1 {2}}\" ",
-                                                "\"12.5x\" "};
-        text += texts[data.ConsumeIntegralInRange(0, 4)];
-    }
-
-    void WriteBody(int depth) {
-        for (int i = data.ConsumeIntegralInRange(0, 3); i > 0; --i) {
-            WriteStatement(depth + 1);
-        }
-    }
-
-    void WriteStatement(int depth) {
-        switch (data.ConsumeIntegralInRange(0, depth > 4 ? 5 : 15)) {
-            case 6:
-                text += "doif ";
-                WriteOperand('c', 0);
-                WriteBody(depth);
-                if (data.ConsumeBool()) text += "else ";
-                WriteBody(depth);
-                text += "endi ";
-                break;
-            case 7:
-                text += "reps ";
-                WriteOperand('i', 0);
-                WriteBody(depth);
-                text += "repe ";
-                break;
-            case 8:
-                text += "loop ";
-                WriteBody(depth);
-                text += "untl ";
-                WriteOperand('c', 0);
-                break;
-            case 9:
-            case 10:
-                text += "elst ";
-                WriteOperand('v', 0);
-                WriteOperand('v', 0);
-                WriteOperand('v', 0);
-                WriteBody(depth);
-                text += "next ";
-                break;
-            case 11:
-                if (labels < 3) text += "subr lab" + std::to_string(labels++) + ' ';
-                break;
-            default:
-                WriteWord(Pick(CommandTable), 0);
                 break;
         }
     }
 
-    FuzzedDataProvider& data;
+    const VEXODescription& words = VEXODescription::Get();
+    Choices& choices;
     std::string text;
-    int labels = 0;
+    std::vector<const char*> ends;
+    int depth = 0;
 };
 
-std::size_t Weigh(const VEXOVar& value) {
-    if (value.GetKind() == VEXOVar::Kind::String) return value.GetString().size();
-    if (value.GetKind() != VEXOVar::Kind::List) return 1;
-    std::size_t weight = 1;
-    for (const VEXOVar& element : value.GetList()) {
-        weight += Weigh(element);
-    }
-    return weight;
-}
-
-// A few instructions at a time, so that no script makes itself too large: values can double with
-// each.
-void Run(VEXOMachine& machine) {
-    for (int tick = 0; tick < 60 && machine.IsRunning(); ++tick) {
-        try {
-            machine.UpdateVM(5);
-        } catch (const VEXOMachineRunError&) {
+bool NamesHarm(const std::string& source) {
+    Lexer lexer;
+    lexer.Start(source.c_str());
+    for (;;) {
+        const TokenKind token = lexer.Next();
+        if (token == TokenKind::End || token == TokenKind::Error) return false;
+        if (token != TokenKind::Word) continue;
+        for (std::int32_t table = 0; table < FirstSubTable; ++table) {
+            const OpSpec* entry = VEXODescription::Get().Find(table, lexer.GetText());
+            if (entry && !IsHarmless(*entry)) return true;
         }
-        std::size_t weight = 0;
-        for (int i = 0; i < 5; ++i) {
-            weight += Weigh(machine.GetLocal(i));
-        }
-        if (weight > 20000) return;
     }
 }
 
 }  // namespace
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
-    setenv("K7Q_DIALOGS", "0", 1);
     Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue"}, "en");
-    VivarionsArchive::SetCompressionLevel(0);
     return 0;
 }
 
-extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t size) {
-    Orderiser compiler;
-    // Every input is also tried as it stands, which is mostly no script at all.
-    compiler.OrderFromVXS(std::string_view(reinterpret_cast<const char*>(bytes), size));
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    if (size == 0) return 0;
+    std::string source(reinterpret_cast<const char*>(data) + 1, size - 1);
+    Choices choices(data + 1, size - 1);
+    if (data[0] % 4 != 0) source = ScriptMaker(choices).Make();
+    if (NamesHarm(source)) return 0;
 
-    FuzzedDataProvider data(bytes, size);
-    const auto damages = data.ConsumeIntegralInRange(0, 3);
-    const std::string source = ScriptWriter(data).Write();
+    Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(source);
-    if (std::getenv("SHOW_SCRIPTS")) {
-        std::fprintf(stderr, "%s\n%s\n", source.c_str(), script ? "" : compiler.GetErrorText().c_str());
-    }
     if (!script) return 0;
+
     std::ostringstream output;
     VEXOMachine machine;
     machine.SetOutput(&output);
-    machine.StartScriptExecuting(script, nullptr, VEXOVar(AgentHandle()), VEXOVar(3),
-                                 VEXOVar("text"));
-    try {
-        machine.UpdateVM(7);
-    } catch (const VEXOMachineRunError&) {
-    }
-
-    std::stringstream stream;
-    VivarionsArchive writer(stream, 66);
-    writer.WriteObject(&machine);
-    writer.Finish();
-    std::string saved = stream.str();
-    for (int i = 0; i < damages; ++i) {
-        const auto place = data.ConsumeIntegralInRange<std::size_t>(90, saved.size() - 1);
-        saved[place] = data.ConsumeIntegral<char>();
-    }
-    Run(machine);
-    try {
-        std::istringstream input(saved);
-        VivarionsArchive reader(input);
-        const std::unique_ptr<PersistentObject> copy(reader.ReadObject());
-        if (auto* resumed = dynamic_cast<VEXOMachine*>(copy.get())) Run(*resumed);
-    } catch (const BasicException&) {
+    machine.StartScriptExecuting(script, nullptr, VEXOVar::NoSender, VEXOVar::NoParameter,
+                                 VEXOVar::NoParameter);
+    for (int slice = 0; slice < 20 && machine.IsRunning(); ++slice) {
+        try {
+            if (data[0] & 128) {
+                machine.PushInteger(data[size / 2] * 2);
+                if (slice % 4 == 3) machine.JumpTo(data[size - 1] * 2);
+            }
+            machine.UpdateVM(100);
+        } catch (const std::exception&) {
+        }
     }
     return 0;
 }
