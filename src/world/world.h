@@ -31,6 +31,15 @@ public:
     Scriptorium& GetScriptorium() { return *scriptorium; }
     std::uint32_t GetTick() const { return tick; }
 
+    // ---- Time and place -------------------------------------------------------------------------
+
+    // The end of a tick: the clock goes on, and with every second step the properties of the rooms.
+    void AdvanceTime();
+    // Shows another metaroom, with one of the transitions 1 to 6 or at once. Negative places stand
+    // for where the camera last looked there. False when there is no such metaroom.
+    bool SetMetaRoom(int id, int transition, int x, int y, bool centre);
+    bool paused = false;  // WPAU: time and rooms stand still, agents go on
+
     // ---- Variables ------------------------------------------------------------------------------
 
     // Makes the variable when there is none. Throws for an empty name.
