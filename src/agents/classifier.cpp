@@ -24,13 +24,7 @@ void Classifier::WriteHelpText(std::ostream& stream) const {
 }
 
 std::string Classifier::FindCatalogueTag(const std::string& stub) const {
-    const auto text = [](std::uint32_t number) {
-        return ' ' + std::to_string(static_cast<std::int32_t>(number));
-    };
-    const std::string familyPart = stub + text(family);
-    for (const std::string& tag : {familyPart + text(genus) + text(species),
-                                   familyPart + text(genus) + " 0", familyPart + " 0 0"}) {
-        if (Catalogue::Instance().FindTag(tag)) return tag;
-    }
-    return {};
+    return Catalogue::Instance().FindClassifierTag(stub, static_cast<std::int32_t>(family),
+                                                   static_cast<std::int32_t>(genus),
+                                                   static_cast<std::int32_t>(species));
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <vector>
+#include <vector>
 
 // Values that the whole program shares: what it runs, how fast, and what scripts or the window ask
 // of the next tick. All of it is read and written on the main thread. The members hold their values
@@ -73,8 +74,8 @@ struct AppState {
     bool typing = false;  // a text part wants the letters, so they don't scroll
     std::array<uint8_t, 4> scrollKeys = {37, 39, 38, 40};  // left, right, up, down
     int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
-    std::array<uint8_t, 7> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
-    std::array<uint8_t, 7> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
+    std::vector<uint8_t> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
+    std::vector<uint8_t> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
 
     // Copies of GAME variables, made after a world is loaded and when scripts ask for it
     float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks

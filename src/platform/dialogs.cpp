@@ -82,3 +82,11 @@ void SetDialogHooks(void (*before)(), void (*after)()) {
     beforeDialog = before;
     afterDialog = after;
 }
+
+void OpenInBrowser(const std::string& address) {
+    if (CanShowDialogs()) {
+        SDL_OpenURL(address.c_str());
+    } else {
+        std::fprintf(stderr, "Not opened: %s\n", address.c_str());
+    }
+}

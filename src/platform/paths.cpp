@@ -292,6 +292,11 @@ bool IsInnerName(std::string_view name) {
     return path != ".." && path.compare(0, 3, "../") != 0;
 }
 
+bool IsPlainName(std::string_view name) {
+    return IsInnerName(name) && !name.empty() && name != "." && name.find('/') == name.npos &&
+           name.find('\\') == name.npos;
+}
+
 std::FILE* OpenFile(std::string_view name, const char* mode) {
     return std::fopen(ResolvePath(name).c_str(), mode);
 }

@@ -36,6 +36,9 @@ bool MatchesPattern(std::string_view name, std::string_view pattern);
 // no more ".." than folders before it.
 bool IsInnerName(std::string_view name);
 
+// Whether a name is that of one thing in a folder, and not the folder itself or the one above.
+bool IsPlainName(std::string_view name);
+
 // As std::fopen; none when the file can't be opened, with errno telling why.
 std::FILE* OpenFile(std::string_view name, const char* mode);
 bool ReadWholeFile(std::string_view name, std::string& content);

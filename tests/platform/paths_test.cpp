@@ -99,6 +99,14 @@ TEST(Paths, KnowsNamesThatLeaveTheirFolder) {
     }
 }
 
+TEST(Paths, KnowsNamesOfOneThing) {
+    for (const auto name : {"My World", "a.b", "..x"})
+        EXPECT_TRUE(IsPlainName(name)) << name;
+    for (const auto name : {"", ".", "..", "a/b", "a\\b", "/", "a/.."}) {
+        EXPECT_FALSE(IsPlainName(name)) << name;
+    }
+}
+
 TEST(Paths, DeletesFilesAndFoldersOnlyWhenTheyAreThat) {
     const TemporaryFolder folder;
     folder.Write("World/a/b", "");

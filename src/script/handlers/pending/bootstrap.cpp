@@ -1,7 +1,6 @@
 #include "script/handlers/pending/pending.h"
 
 PENDING_COMMAND(GeneralHandlers, Command_BOOT, "")
-PENDING_COMMAND(GeneralHandlers, Command_WEBB, "")
 PENDING_COMMAND(
     GeneralHandlers, Command_JECT,
     "Injects a VXS file from the bootstrap directory.  The file is searched for (case "

@@ -1,0 +1,46 @@
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <thread>
+
+#include "../tests/support/temporary_folder.h"
+#include "platform/paths.h"
+
+namespace {
+
+// A folder as large as the pictures of a big game.
+class Folder {
+public:
+    Folder() {
+        for (int i = 0; i < count; ++i)
+            folder.Write("Picture" + std::to_string(i) + ".s16", "");
+        // Listings are kept only once the folder has come to rest.
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    std::string Name(const char* start, int i) const {
+        return folder.Path(start + std::to_string(i % count) + ".s16");
+    }
+
+private:
+    static constexpr int count = 5000;
+    TemporaryFolder folder;
+};
+
+void LookUp(benchmark::State& state, const char* start) {
+    const Folder folder;
+    std::vector<std::string> names;
+    for (int i = 0; i < 5000; ++i)
+        names.push_back(folder.Name(start, i * 7));
+    std::size_t i = 0;
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(PathExists(names[i]));
+        if (++i == names.size()) i = 0;
+    }
+    state.SetItemsProcessed(state.iterations());
+}
+
+BENCHMARK_CAPTURE(LookUp, SameCase, "Picture");
+BENCHMARK_CAPTURE(LookUp, OtherCase, "picture");
+BENCHMARK_CAPTURE(LookUp, Missing, "nothing");
+
+}  // namespace

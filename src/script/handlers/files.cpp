@@ -1,0 +1,140 @@
+#include <fstream>
+#include <sstream>
+
+#include "foundation/file_path.h"
+#include "foundation/strings.h"
+#include "platform/paths.h"
+#include "script/handlers/handlers.h"
+#include "script/vexo_machine.h"
+
+namespace {
+
+// Where scripts keep their files: the world's own journal for 0, else the game's.
+std::string JournalFolder(std::int32_t selector) {
+    std::string folder;
+    if (selector == 0 || selector == 2) {
+        DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Journal, folder, true);
+    } else {
+        folder = DirectoryManager::GetDirectory(DirectoryKind::Journal,
+                                                DirectoryManager::GetMainAuxiliary(), false);
+    }
+    return folder;
+}
+
+// A name that can't leave its folder.
+std::string FetchSafeName(VEXOMachine& machine) {
+    std::string name = machine.FetchString();
+    MakeSafeFileName(name);
+    return name;
+}
+
+}  // namespace
+
+HELP(GeneralHandlers, Command_FILE_OOPE) =
+    "Opens a file for writing and makes it the output stream: @#OUTS@, @#OUTV@ and the like write "
+    "to it until @#FILE OCLO@ or the end of the script.  Set append to 1 to add to the end of an "
+    "existing file, or to 0 to replace it.<p>Directory is 0 for the journal of the current world, "
+    "1 for the journal of the game, and 2 for the journal of the world named by the @#GAME@ "
+    "variable engine_other_world.  Characters that file names can't have become underscores, so a "
+    "name can't leave the journal.";
+void GeneralHandlers::Command_FILE_OOPE(VEXOMachine& machine) {
+    const std::int32_t selector = machine.FetchInteger();
+    const std::string name = FetchSafeName(machine);
+    const bool append = machine.FetchInteger() == 1;
+    const std::string path = ResolvePath(JournalFolder(selector) + name);
+    machine.SetOwnedOutput(
+        std::make_unique<std::ofstream>(path, append ? std::ios::app : std::ios::trunc));
+}
+
+HELP(GeneralHandlers, Command_FILE_OCLO) =
+    "Closes the file that @#FILE OOPE@ opened.  The script has no output stream after it.";
+void GeneralHandlers::Command_FILE_OCLO(VEXOMachine& machine) {
+    machine.SetOutput(nullptr);
+}
+
+HELP(GeneralHandlers, Command_FILE_OFLU) =
+    "Writes to the disk at once what was put out so far, to a file or to whoever runs the script.";
+void GeneralHandlers::Command_FILE_OFLU(VEXOMachine& machine) {
+    if (!machine.GetOutput()) VEXOMachine::ThrowRunError(94);
+    machine.GetOutput()->flush();
+}
+
+HELP(GeneralHandlers, Command_FILE_IOPE) =
+    "Opens a file for reading and makes it the input stream of @#INNL@, @#INNI@ and @#INNF@, until "
+    "@#FILE ICLO@ or the end of the script.  @#INOK@ tells whether the file could be opened.  "
+    "Directory and name are as for @#FILE OOPE@.";
+void GeneralHandlers::Command_FILE_IOPE(VEXOMachine& machine) {
+    const std::int32_t selector = machine.FetchInteger();
+    const std::string path = JournalFolder(selector) + FetchSafeName(machine);
+    auto stream = std::make_unique<std::ifstream>();
+    if (FileExists(path)) {
+        stream->open(ResolvePath(path));
+    } else {
+        stream->setstate(std::ios::failbit);
+    }
+    machine.SetOwnedInput(std::move(stream));
+}
+
+HELP(GeneralHandlers, Command_FILE_ICLO) =
+    "Closes the file that @#FILE IOPE@ opened, or the list that @#FILE GLOB@ made.";
+void GeneralHandlers::Command_FILE_ICLO(VEXOMachine& machine) {
+    machine.SetOwnedInput(nullptr);
+}
+
+HELP(GeneralHandlers, Command_FILE_JDEL) =
+    "Deletes a file at once.  Directory is 0 for the journal of the current world and 1 for the "
+    "journal of the game.  Nothing happens when there is no such file.";
+void GeneralHandlers::Command_FILE_JDEL(VEXOMachine& machine) {
+    const std::int32_t selector = machine.FetchInteger();
+    const std::string name = FetchSafeName(machine);
+    DeleteOneFile(JournalFolder(selector == 0 ? 0 : 1) + name);
+}
+
+HELP(GeneralHandlers, Command_FILE_GLOB) =
+    "Lists the files and folders whose names match filespec, in which * stands for any characters "
+    "and ? for one, as in \"*.txt\".  It may name a folder inside the journal.  The list becomes "
+    "the input stream: the first line is the number of names, then each follows on a line of its "
+    "own with its whole path.  Read it with @#INNL@.  Directory is 0 for the journal of the "
+    "current world and 1 for the journal of the game.";
+void GeneralHandlers::Command_FILE_GLOB(VEXOMachine& machine) {
+    const std::int32_t selector = machine.FetchInteger();
+    const std::string specification = machine.FetchString();
+    // Scripts look for the last "\" to take a name off its path.
+    std::string pattern = JournalFolder(selector == 0 ? 0 : 1) + specification;
+    std::replace(pattern.begin(), pattern.end(), '/', '\\');
+    const std::size_t nameStart = pattern.find_last_of('\\') + 1;
+    const std::string folder = pattern.substr(0, nameStart);
+
+    std::vector<FolderEntry> entries;
+    if (IsInnerName(specification)) {
+        for (const char* name : {".", ".."}) {
+            if (MatchesPattern(name, pattern.substr(nameStart))) entries.push_back({name, true});
+        }
+        if (!ListFolder(folder, pattern.substr(nameStart), entries)) entries.clear();
+    }
+    std::string list = std::to_string(entries.size()) + "\n";
+    for (const FolderEntry& entry : entries)
+        list += folder + entry.name + "\n";
+    machine.SetOwnedInput(std::make_unique<std::istringstream>(list));
+}
+
+HELP(GeneralHandlers, Command_FILE_EXEC) =
+    "Does nothing.  It once started other programs, which scripts may not do.";
+void GeneralHandlers::Command_FILE_EXEC(VEXOMachine& machine) {
+    machine.FetchInteger();
+    machine.FetchString();
+}
+
+HELP(GeneralHandlers, IntegerRV_FILE_EXST) =
+    "Returns 1 if a file of the game exists, else 0.  Category tells where to look:<br>1 - "
+    "sounds<br>2 - images<br>3 - genetics<br>4 - body data<br>5 - overlay data<br>6 - "
+    "backgrounds<br>7 - catalogue<br>10 - exported creatures<br>11 - agents<br>12 - shaders<p>The "
+    "folders of auxiliary games count as well.";
+std::int32_t GeneralHandlers::IntegerRV_FILE_EXST(VEXOMachine& machine) {
+    const std::int32_t category = machine.FetchInteger();
+    const std::string name = FetchSafeName(machine);
+    const bool known = (category >= 1 && category <= 7) || (category >= 10 && category <= 12);
+    if (!known) return 0;
+    return FilePath(name, category == 12 ? std::int32_t{DirectoryKind::Shaders} : category)
+        .Exists();
+}

@@ -1,0 +1,29 @@
+#include "app/app_state.h"
+#include "script/request_table.h"
+
+TEST(TimeAndSpeed, SettingsStayInTheirLimits) {
+    const AppState before = appState;
+    CheckScripts({
+        {"buzz 0 outv buzz buzz -5 outv buzz buzz 40 outv buzz", "1140"},
+        {"wspd 0 outv wspd wspd -3 outv wspd wspd 5000 outv wspd wspd 25 outv wspd", "501100025"},
+        {"outv scol 0 5 [] [] outv scol -1 0 [] [] outv scol 4 1 [9] [7 8]", "555"},
+        {"outv vmjr outv vmnr", "2296"},
+    });
+    EXPECT_EQ(appState.scrollSpeedsUp, std::vector<std::uint8_t>{9});
+    EXPECT_EQ(appState.scrollSpeedsDown, (std::vector<std::uint8_t>{7, 8}));
+    appState.tickDurations.fill(10);
+    appState.gameName = "Quayholm";
+    CheckScripts({{"outv pace outs gnam", "0.500000Quayholm"}});
+    appState = before;
+}
+
+TEST(TimeAndSpeed, TellsTheDate) {
+    CheckScripts({
+        {"outs rtif 86400 \"%Y %% %d\"", "1970 % 02"},
+        {"outs rtif -1 \"%Y\"", "2106"},
+        {"outs rtif 0 \"\"", ""},
+        {"doif dayt ge 1 and dayt le 31 and mont ge 1 and mont le 12 and rtim gt 0 outs \"yes\" "
+         "endi",
+         "yes"},
+    });
+}
