@@ -5,15 +5,34 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "agents/agent_handle.h"
+#include "display/shader_params.h"
+#include "foundation/file_path.h"
+#include "images/tint_manager.h"
 #include "script/vexo_var.h"
 #include "world/world_message.h"
 
 class Map;
 class Scriptorium;
+class VivarionsArchive;
 
 using GameVariables = std::map<std::string, VEXOVar, std::less<>>;
+
+struct Calendar {
+    std::int32_t seasons = 4;
+    std::int32_t daysPerSeason = 3;
+    std::int32_t minutesPerDay = 20;
+    std::int32_t daysPerYear = 12;
+};
+
+// A shader that an agent has laid over the whole picture.
+struct FullscreenShaderEffect {
+    AgentHandle owner;
+    ShaderCall call;
+};
 
 // All that belongs to one saved world: its scripts, its map, its clock, its variables and the
 // messages on their way. The agents belong to the agent manager, and go with the world.
@@ -31,6 +50,34 @@ public:
     Scriptorium& GetScriptorium() { return *scriptorium; }
     std::uint32_t GetTick() const { return tick; }
 
+    // ---- Beginning and saving -------------------------------------------------------------------
+
+    // A new world with an empty place and the pointer. Once, before anything else.
+    void Init();
+    // Loads the world of this name, or begins it when its folder holds none. Once, after Init.
+    // False after the player was told why not; the world is of no use then.
+    struct LoadOptions {
+        bool useBackup = false;
+        bool readVersion59As60 = false;
+    };
+    bool Load(const std::string& worldName, LoadOptions options);
+    // Replaces the world's archive. False after the player was told why not; the files then are as
+    // they were.
+    bool Save();
+    bool Write(VivarionsArchive& archive);
+    bool Read(VivarionsArchive& archive, std::int32_t size);
+    bool IsReading() const { return reading; }
+    // Runs the script folders that this world hasn't run yet.
+    void RunBootstrap();
+    static std::string GetArchiveName();
+    // The worlds that a player may choose from.
+    static std::vector<std::string> ListWorlds();
+
+    std::string name;  // that of its folder; empty before it is loaded
+    std::string password;
+    std::string uniqueIdentifier;      // stays with the world for life
+    std::int32_t archiveVersion = -1;  // of the archive that it was read from
+
     // ---- Time and place -------------------------------------------------------------------------
 
     // The end of a tick: the clock goes on, and with every second step the properties of the rooms.
@@ -39,11 +86,21 @@ public:
     // for where the camera last looked there. False when there is no such metaroom.
     bool SetMetaRoom(int id, int transition, int x, int y, bool centre);
     bool paused = false;  // WPAU: time and rooms stand still, agents go on
+    Calendar calendar;
 
     // ---- Variables ------------------------------------------------------------------------------
 
     // Makes the variable when there is none. Throws for an empty name.
     VEXOVar& GetGameVar(const std::string& name);
+    GameVariables& GetGameVariables() { return gameVariables; }
+    // The same for the variables that outlive every world and are never saved.
+    static VEXOVar& GetZidaVar(const std::string& name);
+    static GameVariables& GetZidaVariables();
+    // Copies those that steer the engine to where they are looked at.
+    void ReadEngineGameVars();
+    // The password that the next world gets when it is loaded.
+    static inline std::string pendingPassword;
+    static inline bool hasPendingPassword = false;
 
     // ---- Messages -------------------------------------------------------------------------------
 
@@ -57,16 +114,67 @@ public:
     const AgentHandle& GetSelectedCreature() const { return selectedCreature; }
     void SetSelectedCreature(const AgentHandle& creature);
 
+    // ---- Files outside the archive --------------------------------------------------------------
+
+    // Whether such a file belongs to the world depends on whether the world is saved afterwards.
+    // So the next load moves what was made since the last save into the folder "Basement", and in
+    // time what was given up before a save into the "Attic". The "Porch" keeps the files of
+    // creatures that came in, until it is known whether they stay.
+    void MarkFileForBasement(const FilePath& file);  // given up
+    void MarkFileCreated(const FilePath& file);
+    static std::string GetBasementDirectory();
+    static std::string GetPorchDirectory();
+    std::vector<std::string> porchImports;
+
+    // ---- Looks ----------------------------------------------------------------------------------
+
+    std::vector<TintManager> tints;
+    std::vector<FullscreenShaderEffect> shaderEffects;
+    bool shaderEffectsChanged = true;  // the cameras have not taken them over yet
+
 private:
+    void MakeFirstPlace();
+    void ReadArchive(const std::string& file, LoadOptions options);
+    void BeginWithoutArchive();
+    void FinishLoading();
+    template <class Record>
+    void Describe(Record& record);
+    template <class Record>
+    void DescribeLooks(Record& record);
+    template <class Record>
+    void DescribeTints(Record& record);
+    template <class Record>
+    void DescribeGameVariables(Record& record);
+    template <class Record>
+    void DescribeMessages(Record& record);
+    template <class Record>
+    void DescribeFiles(Record& record);
+    void WriteModules(VivarionsArchive& archive) const;
+    static void ReadModules(VivarionsArchive& archive);
+    std::vector<std::string> FindNewBootstrapFolders() const;
+    void InstallBootstrapFolders(const std::vector<std::string>& fresh);
+    void RestoreFromBasement();
+    void MoveToAttic();
+    void ImportFromPorch();
+
     void Deliver(const WorldMessage& message);
 
     static inline World* current = nullptr;
 
     std::unique_ptr<Map> map;
     std::unique_ptr<Scriptorium> scriptorium;
+    bool loaded = false;
+    bool reading = false;
+    // The archive on the disk is the one that was loaded: the next save keeps it as the backup.
+    bool backupPending = false;
+    std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
     AgentHandle selectedCreature;
     std::deque<WorldMessage> messages;
     std::multimap<std::uint32_t, WorldMessage> delayedMessages;  // by the tick when they are due
+    std::vector<std::string> bootstrapFoldersRun;
+    std::vector<FilePath> filesGivenUp;
+    std::vector<FilePath> filesForAttic;
+    std::vector<FilePath> filesCreated;
 };
