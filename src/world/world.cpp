@@ -13,6 +13,7 @@
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
+#include "foundation/directory_manager.h"
 #include "net/modules.h"
 #include "script/scriptorium.h"
 #include "world/map.h"
@@ -41,6 +42,7 @@ World::~World() {
     AgentManager::Instance().KillAllAgents();
     if (current != this) return;
     current = nullptr;
+    DirectoryManager::SetCurrentWorld("");
     cameraWorld = {};
 }
 
@@ -125,7 +127,7 @@ void World::ReadEngineGameVars() {
 
     const VEXOVar& ownPassword = GetGameVar("engine_password");
     if (ownPassword.GetKind() == VEXOVar::Kind::String) password = ownPassword.GetString();
-    if (std::exchange(hasPendingPassword, false)) password = pendingPassword;
+    if (passwordOfNextWorld) password = *std::exchange(passwordOfNextWorld, std::nullopt);
 
     // Copies for those who look at them often
     const VEXOVar& plane = GetGameVar("engine_plane_for_lines");

@@ -4,8 +4,8 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "agents/agent_handle.h"
@@ -69,14 +69,24 @@ public:
     bool IsReading() const { return reading; }
     // Runs the script folders that this world hasn't run yet.
     void RunBootstrap();
-    static std::string GetArchiveName();
-    // The worlds that a player may choose from.
-    static std::vector<std::string> ListWorlds();
 
-    std::string name;  // that of its folder; empty before it is loaded
-    std::string password;
-    std::string uniqueIdentifier;      // stays with the world for life
     std::int32_t archiveVersion = -1;  // of the archive that it was read from
+
+    // ---- Name and folder ------------------------------------------------------------------------
+
+    // The world's folder is called so.
+    const std::string& GetName() const { return name; }
+    void SetName(const std::string& newName);
+    std::string uniqueIdentifier;  // stays with the world for life
+    std::string password;
+    // What a script wants as the password of the next world that is loaded.
+    static inline std::optional<std::string> passwordOfNextWorld;
+
+    // The worlds that the player has, in the order of their names; the one that games start with
+    // doesn't count.
+    static std::vector<std::string> ScanWorlds();
+    static const char* GetWorldArchiveName();
+    static constexpr const char* olderArchiveName = "KfyFbcyqXpiRrakwrvxarDaQk";
 
     // ---- Time and place -------------------------------------------------------------------------
 
@@ -98,9 +108,6 @@ public:
     static GameVariables& GetZidaVariables();
     // Copies those that steer the engine to where they are looked at.
     void ReadEngineGameVars();
-    // The password that the next world gets when it is loaded.
-    static inline std::string pendingPassword;
-    static inline bool hasPendingPassword = false;
 
     // ---- Messages -------------------------------------------------------------------------------
 
@@ -163,11 +170,13 @@ private:
 
     std::unique_ptr<Map> map;
     std::unique_ptr<Scriptorium> scriptorium;
+    std::string name;
     bool loaded = false;
     bool reading = false;
     // The archive on the disk is the one that was loaded: the next save keeps it as the backup.
     bool backupPending = false;
     std::int32_t pixelFormat = 0;
+    std::string name;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
     AgentHandle selectedCreature;

@@ -27,7 +27,6 @@
 
 namespace {
 
-constexpr const char* olderArchiveName = "KfyFbcyqXpiRrakwrvxarDaQk";
 constexpr const char* firstBootstrapFolder = "000 Switcher";
 
 std::string FolderOf(const std::string& world) {
@@ -59,8 +58,8 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
 // The complete new archive stands beside the live one. The loaded archive is kept as the backup
 // first; the live name is never without an archive.
 void InstallArchive(const std::string& folder, const std::string& temporary, bool keepLoaded) {
-    const std::string live = folder + World::GetArchiveName();
-    const std::string older = folder + olderArchiveName;
+    const std::string live = folder + World::GetWorldArchiveName();
+    const std::string older = folder + World::olderArchiveName;
     const auto fail = [](const char* message, const std::string& path) {
         throw BasicException(
             FormatFileError(message, path, "system error " + std::to_string(errno)));
@@ -75,19 +74,6 @@ void InstallArchive(const std::string& folder, const std::string& temporary, boo
 
 }  // namespace
 
-std::string World::GetArchiveName() {
-    return appState.gameName == "Glimmerkin" ? "TheSeaAndAllThatLurksInItsDepths"
-                                             : "SpaceAndAllThatIsOutThere";
-}
-
-std::vector<std::string> World::ListWorlds() {
-    std::vector<std::string> names =
-        SortedFolders(FilePath("", DirectoryKind::Worlds).GetLocation());
-    std::erase_if(
-        names, [](const std::string& world) { return world == "Startup" || world == "startup"; });
-    return names;
-}
-
 // ---- Loading ------------------------------------------------------------------------------------
 
 bool World::Load(const std::string& worldName, LoadOptions options) {
@@ -97,16 +83,15 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
         return false;
     }
     backupPending = false;
-    name = worldName;
-    DirectoryManager::SetCurrentWorld(name);
+    SetName(worldName);
     try {
         const std::string folder = FolderOf(name);
         CreateFolder(folder);
-        std::string file = folder + GetArchiveName();
+        std::string file = folder + GetWorldArchiveName();
         if (!FileExists(file) && FileExists(folder + olderArchiveName))
             file = folder + olderArchiveName;
         const bool hasArchive = FileExists(file);
-        const std::string backup = folder + GetArchiveName() + ".bak";
+        const std::string backup = folder + GetWorldArchiveName() + ".bak";
         // Only a folder without any archive begins a new world: a damaged one must not be replaced.
         if (!hasArchive && !FileExists(backup)) {
             BeginWithoutArchive();
@@ -193,7 +178,7 @@ bool World::Save() {
         return false;
     }
     const std::string folder = FolderOf(name);
-    const std::string temporary = folder + GetArchiveName() + ".tmp";
+    const std::string temporary = folder + GetWorldArchiveName() + ".tmp";
     try {
         std::ofstream stream(ResolvePath(temporary), std::ios::binary);
         if (!stream)
