@@ -73,12 +73,12 @@ void HandleKeys() {
 }
 
 void Profile() {
-    if (!appState.profiling) return;
+    if (!AgentManager::Instance().profiling) return;
     const double sum =
         std::accumulate(appState.tickDurations.begin(), appState.tickDurations.end(), 0);
     const double period = double(appState.tickLength) * appState.worldSpeed / 50;
     ++appState.profiledTicks;
-    appState.profiledLoad += float(sum / 10) / float(period);
+    appState.profiledPace += float(sum / 10) / float(period);
 }
 
 // Dragging with the middle button, and the wheel.

@@ -18,15 +18,7 @@
 #include "script/scriptorium.h"
 #include "world/map.h"
 
-namespace {
-
-VEXOVar& FindOrMake(GameVariables& variables, const std::string& name, const char* kind) {
-    if (name.empty())
-        throw BasicException(std::string("Empty string ") + kind + " variables not allowed");
-    return variables[name];
-}
-
-}  // namespace
+GameVariables engineVariables;
 
 World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scriptorium>()) {
     current = this;
@@ -96,16 +88,8 @@ void World::MakeFirstPlace() {
 }
 
 VEXOVar& World::GetGameVar(const std::string& name) {
-    return FindOrMake(gameVariables, name, "GAME");
-}
-
-GameVariables& World::GetZidaVariables() {
-    static GameVariables variables;
-    return variables;
-}
-
-VEXOVar& World::GetZidaVar(const std::string& name) {
-    return FindOrMake(GetZidaVariables(), name, "ZIDA");
+    if (name.empty()) throw BasicException("Empty string GAME variables not allowed");
+    return gameVariables[name];
 }
 
 void World::ReadEngineGameVars() {
@@ -116,7 +100,7 @@ void World::ReadEngineGameVars() {
     if (season != 0) calendar.daysPerSeason = season;
     const std::int32_t seasons = number("engine_NumberOfSeasons");
     if (seasons != 0) {
-        calendar.seasons = seasons;
+        calendar.seasonsPerYear = seasons;
         if (day != 0 && season != 0)
             calendar.daysPerYear = std::int32_t(std::uint32_t(seasons) * std::uint32_t(season));
     }

@@ -13,20 +13,18 @@
 #include "foundation/file_path.h"
 #include "images/tint_manager.h"
 #include "script/vexo_var.h"
+#include "world/calendar.h"
 #include "world/world_message.h"
 
 class Map;
 class Scriptorium;
 class VivarionsArchive;
 
+// Named script values. References to them stay good until they are deleted.
 using GameVariables = std::map<std::string, VEXOVar, std::less<>>;
 
-struct Calendar {
-    std::int32_t seasons = 4;
-    std::int32_t daysPerSeason = 3;
-    std::int32_t minutesPerDay = 20;
-    std::int32_t daysPerYear = 12;
-};
+// Those that scripts call ZIDA: they stay for the whole run and are never saved.
+extern GameVariables engineVariables;
 
 // A shader that an agent has laid over the whole picture.
 struct FullscreenShaderEffect {
@@ -49,6 +47,8 @@ public:
     Map& GetMap() { return *map; }
     Scriptorium& GetScriptorium() { return *scriptorium; }
     std::uint32_t GetTick() const { return tick; }
+    void SetTick(std::uint32_t value) { tick = value; }
+    Calendar calendar;
 
     // ---- Beginning and saving -------------------------------------------------------------------
 
@@ -96,16 +96,12 @@ public:
     // for where the camera last looked there. False when there is no such metaroom.
     bool SetMetaRoom(int id, int transition, int x, int y, bool centre);
     bool paused = false;  // WPAU: time and rooms stand still, agents go on
-    Calendar calendar;
 
     // ---- Variables ------------------------------------------------------------------------------
 
     // Makes the variable when there is none. Throws for an empty name.
     VEXOVar& GetGameVar(const std::string& name);
     GameVariables& GetGameVariables() { return gameVariables; }
-    // The same for the variables that outlive every world and are never saved.
-    static VEXOVar& GetZidaVar(const std::string& name);
-    static GameVariables& GetZidaVariables();
     // Copies those that steer the engine to where they are looked at.
     void ReadEngineGameVars();
 
@@ -176,7 +172,6 @@ private:
     // The archive on the disk is the one that was loaded: the next save keeps it as the backup.
     bool backupPending = false;
     std::int32_t pixelFormat = 0;
-    std::string name;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
     AgentHandle selectedCreature;

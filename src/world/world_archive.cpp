@@ -154,7 +154,7 @@ void World::Describe(Record& r) {
     if (r.Version() >= firstVersionWithTintsAhead) DescribeTints(r);
     r.Value(*scriptorium);
     r.Value(*map);
-    r.Int(calendar.seasons);
+    r.Int(calendar.seasonsPerYear);
     r.Int(calendar.daysPerSeason);
     r.Int(calendar.minutesPerDay);
     r.Int(calendar.daysPerYear);

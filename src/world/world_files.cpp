@@ -211,7 +211,7 @@ std::vector<std::string> World::FindNewBootstrapFolders() const {
     std::vector<std::string> fresh;
     for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Bootstrap); ++set) {
         const std::string marker = "engine_no_auxiliary_bootstrap_" + std::to_string(set);
-        const VEXOVar& choice = GetZidaVar(marker);
+        const VEXOVar& choice = engineVariables[marker];
         std::int32_t skip = choice.GetKind() == VEXOVar::Kind::Integer ? choice.GetInteger() : 1;
         std::string kept;
         if (!ReadWholeFile(FolderOf(name) + marker, kept)) {
