@@ -6,7 +6,6 @@
 #include "agents/agent.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
-#include "app/app_state.h"
 #include "foundation/error_message.h"
 #include "script/scriptorium.h"
 #include "world/world.h"
@@ -129,10 +128,6 @@ void AgentManager::Update() {
         ExecuteScriptOnAllAgents(event.event, event.from, event.p1, event.p2);
     for (AgentWalk walk; Agent* agent = walk.Next();) {
         if (agent->running) UpdateAgent(*agent);
-    }
-    if (profiling) {
-        ++appState.profiledTicks;
-        appState.profiledPace += appState.GetPace();
     }
 }
 

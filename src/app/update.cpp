@@ -1,7 +1,6 @@
 #include <SDL3/SDL.h>
 
 #include <iostream>
-#include <numeric>
 #include <utility>
 
 #include "agents/agent_manager.h"
@@ -74,11 +73,8 @@ void HandleKeys() {
 
 void Profile() {
     if (!AgentManager::Instance().profiling) return;
-    const double sum =
-        std::accumulate(appState.tickDurations.begin(), appState.tickDurations.end(), 0);
-    const double period = double(appState.tickLength) * appState.worldSpeed / 50;
     ++appState.profiledTicks;
-    appState.profiledPace += float(sum / 10) / float(period);
+    appState.profiledPace += appState.GetPace();
 }
 
 // Dragging with the middle button, and the wheel.
