@@ -12,6 +12,7 @@
 struct AppState {
     // Game
     std::string gameName;
+    std::string languageVersion;  // of the engine and its modules, for pages about the language
     int32_t dialect = 0;    // 0 standard, 1 village, 2 direct display
     bool autoKill = false;  // an agent whose script fails is killed instead of reported
     bool screenSaverMode = false;

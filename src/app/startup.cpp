@@ -1,6 +1,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <random>
+#include <sstream>
 
 #include "app/app.h"
 #include "app/app_state.h"
@@ -8,14 +9,17 @@
 #include "display/progress_indicator.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
+#include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
 #include "net/modules.h"
 #include "platform/dialogs.h"
+#include "platform/durable_file.h"
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "script/description.h"
 
 namespace {
 
@@ -92,12 +96,34 @@ void LoadProgressIndicator() {
     }
 }
 
+// Written at every start, since modules and the dialect may have changed.
+void WriteSyntaxFiles() {
+    LogStep("Loading syntax tables");
+    const VEXODescription& language = VEXODescription::Get();
+    const std::string modules = ModuleRegistry::Instance().Describe();
+    appState.languageVersion = App::GetVersionText();
+    if (!modules.empty()) appState.languageVersion += " (" + modules + ")";
+
+    LogStep("Making syntax file for VEXO tool");
+    const std::string folder = DirectoryManager::GetDirectory(
+        DirectoryKind::Main, DirectoryManager::GetMainAuxiliary(), true);
+    const auto write = [&](const char* name, auto save) {
+        std::ostringstream content;
+        (language.*save)(content);
+        if (ReplaceFile(folder + name, content.view())) return;
+        ErrorMessageHandler::Show("app_error", 1, "App::Init", folder + name);
+    };
+    write("vexo.syntax", &VEXODescription::SaveSyntax);
+    write("vexo.qv", &VEXODescription::SaveQVOnlyCommands);
+}
+
 }  // namespace
 
 bool App::Init() {
     LogStep("In App init");
     if (!BecomeOnlyCopy()) return false;
     ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
+    WriteSyntaxFiles();
     ReadLogMask();
     ReadInterfaceSettings();
     SeedRandomGenerators();

@@ -118,7 +118,7 @@ void Camera::MoveToMetaRoom(const std::string& background, const Rect& metaRoom,
                             bool centre) {
     ChangeMetaRoom(background, metaRoom, x, y, centre);
     metaRoomChangePending = false;
-    UpdateView(true);
+    UpdateView(false);
 }
 
 void Camera::ApplyWrapState() {
@@ -247,13 +247,13 @@ void Camera::Refresh() {
     needsRedraw = true;
 }
 
-void Camera::UpdateView(bool doNotFinish) {
-    if (suspended || (metaRoomChangePending && !doNotFinish)) return;
+void Camera::UpdateView(bool show) {
+    if (suspended || (metaRoomChangePending && show)) return;
     ApplyWrapState();
     MoveTo(position);
-    PrepareView(doNotFinish);
+    PrepareView(show);
     ApplyCameraShader();
-    DisplayEngine::Instance().RenderView(sprite->CurrentBackground(), sprite->view, doNotFinish,
+    DisplayEngine::Instance().RenderView(sprite->CurrentBackground(), sprite->view, !show,
                                          sprite->GetTarget());
 }
 

@@ -54,6 +54,9 @@ public:
     // To be called when the drawing area or the background has changed its size.
     void UpdateViewRect();
 
+    // The background of that name, in the first form that is there.
+    static FilePath FindBackgroundFile(const std::string& name);
+
     // --- Moving ---
 
     void MoveBy(int dx, int dy) { MoveTo({position.x + dx, position.y + dy}); }
@@ -96,8 +99,8 @@ public:
     virtual void Tick() {}
     // Brings the view up to date after a script moved it.
     virtual void Refresh();
-    // With doNotFinish the frame is drawn, but not shown.
-    void UpdateView(bool doNotFinish);
+    // Draws the view, and shows the frame unless something else is to be done with it.
+    void UpdateView(bool show);
     void ApplyCameraShader() const;
 
     // --- Saving ---
@@ -129,7 +132,7 @@ protected:
     explicit Camera(bool remote);
 
     // What a kind of camera does before every picture.
-    virtual void PrepareView(bool /*doNotFinish*/) {}
+    virtual void PrepareView(bool /*show*/) {}
     void MoveTo(Point wanted);
     // False when the background cannot be loaded: the old one stays.
     bool ChangeMetaRoom(const std::string& background, const Rect& metaRoom, int x, int y,
@@ -173,8 +176,6 @@ private:
     Point GetVisibleSize();
     Point ClampToMetaRoom(Point wanted);
     void ApplyWrapState();
-    // The picture of that name, in the first form that is there.
-    static FilePath FindBackgroundFile(const std::string& name);
 
     Point position;
     Point visibleSize{-1, -1};

@@ -90,6 +90,14 @@ bool IsShownBy(const DrawableObjectHandler& view, const DrawableObject& drawable
     return IsDrawnInWorld(drawable);
 }
 
+// Drawables lie scattered in memory, and drawing the last frame has driven them out of the caches.
+void PrefetchSprite(const DrawableObject* drawable) {
+    const char* address = reinterpret_cast<const char*>(drawable);
+    for (size_t line = 0; line < 384; line += 64) {
+        __builtin_prefetch(address + line);
+    }
+}
+
 // The interface over the world: each object at the scale of its layer.
 class ScreenPass {
 public:
@@ -244,7 +252,8 @@ void DrawList::Unfile(Tables& tables, DrawableObject& drawable) {
 void DrawList::File(Tables& tables, DrawableObject& drawable) {
     using Filed = DrawableObject::Listing::Filed;
     DrawableObject::Listing& listing = drawable.listing;
-    const Rect cells = CellsOf(drawable.GetBounds());
+    listing.box = drawable.GetBounds();
+    const Rect cells = CellsOf(listing.box);
     const int64_t count = (static_cast<int64_t>(cells.right) - cells.left + 1) *
                           (static_cast<int64_t>(cells.bottom) - cells.top + 1);
     const Filed filed = count > mostCells ? Filed::Large : Filed::InCells;
@@ -273,12 +282,24 @@ void DrawList::Refresh(Tables& tables) {
     tables.changed.clear();
 }
 
-void DrawList::SortForDrawing(Drawables& drawables) {
-    std::sort(drawables.begin(), drawables.end(),
-              [](const DrawableObject* a, const DrawableObject* b) {
-                  return std::tie(a->listing.plane, a->listing.serial) <
-                         std::tie(b->listing.plane, b->listing.serial);
-              });
+DrawList::Drawables DrawList::Sorted(const Drawables& drawables) {
+    struct Place {
+        int plane;
+        uint64_t serial;
+        DrawableObject* drawable;
+    };
+    std::vector<Place> places;
+    places.reserve(drawables.size());
+    for (DrawableObject* drawable : drawables) {
+        places.push_back({drawable->listing.plane, drawable->listing.serial, drawable});
+    }
+    std::sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
+        return std::tie(a.plane, a.serial) < std::tie(b.plane, b.serial);
+    });
+    Drawables sorted(places.size());
+    std::transform(places.begin(), places.end(), sorted.begin(),
+                   [](const Place& place) { return place.drawable; });
+    return sorted;
 }
 
 DrawList::Drawables DrawList::FindInView(const DrawableObjectHandler& view) {
@@ -315,16 +336,18 @@ DrawList::Drawables DrawList::FindInView(const DrawableObjectHandler& view) {
     } else {
         found = tables.all;
     }
-    SortForDrawing(found);
-    return found;
+    return Sorted(found);
 }
 
 void DrawList::RenderPass(const DrawableObjectHandler& view) {
     const bool wraps = view.wraps && view.wrapWidth > 0;
     // Drawing the picture of another camera renders its view in between: this list is our own.
-    for (DrawableObject* drawable : FindInView(view)) {
+    const Drawables found = FindInView(view);
+    for (size_t i = 0; i < found.size(); ++i) {
+        PrefetchSprite(found[std::min(i + 8, found.size() - 1)]);
+        DrawableObject* drawable = found[i];
         if (!IsShownBy(view, *drawable)) continue;
-        const Rect box = drawable->GetBounds();
+        const Rect& box = drawable->listing.box;
         if (wraps && box.right >= view.wrapLeft && box.left <= view.wrapLeft + view.wrapWidth) {
             const WrapCopies copies = FindCopies(view, box.left, box.right);
             for (int64_t k = copies.first; k <= copies.last; ++k) {
@@ -339,11 +362,8 @@ void DrawList::RenderPass(const DrawableObjectHandler& view) {
 void DrawList::RenderSprites(const DrawableObjectHandler& view) {
     Tables& tables = Get();
     Refresh(tables);
-    Drawables drawables = tables.onScreen;
-    SortForDrawing(drawables);
-
     ScreenPass pass(view);
-    for (DrawableObject* drawable : drawables) {
+    for (DrawableObject* drawable : Sorted(tables.onScreen)) {
         if (!IsDrawnInWorld(*drawable)) pass.Draw(*drawable);
     }
 }

@@ -55,6 +55,7 @@ private:
     static void File(Tables& tables, DrawableObject& drawable);
     static void Unfile(Tables& tables, DrawableObject& drawable);
     static void Refresh(Tables& tables);
-    static void SortForDrawing(Drawables& drawables);
+    // In the order of drawing.
+    static Drawables Sorted(const Drawables& drawables);
     static Drawables FindInView(const DrawableObjectHandler& view);
 };

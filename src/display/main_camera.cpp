@@ -60,7 +60,7 @@ bool MainCamera::Render(float elapsedMs, bool update, bool force) {
     if (!force && !needsRedraw) return false;
     // Without a window to draw into, the next frame tries again.
     needsRedraw = !engine.CanRender();
-    if (!needsRedraw) UpdateView(progressShown);
+    if (!needsRedraw) UpdateView(!progressShown);
     lastResetCount = resetCount;
     return true;
 }
@@ -82,7 +82,7 @@ void MainCamera::Scroll(float elapsedMs) {
     }
 }
 
-void MainCamera::PrepareView(bool /*doNotFinish*/) {
+void MainCamera::PrepareView(bool /*show*/) {
     // Placing an agent runs no script, but it may take the agent off the list.
     for (size_t i = 0; i < floatingAgents.size(); ++i) {
         AgentHandle agent = floatingAgents[i];
@@ -274,7 +274,7 @@ void MainCamera::DoTransition(int transition) {
     DisplayEngine& engine = DisplayEngine::Instance();
     bool shown = false;
     if (appState.screenTransitions && transition >= 1 && transition <= 6) {
-        UpdateView(true);
+        UpdateView(false);
         metaRoomChangePending = false;
         switch (transition) {
             case 1:
@@ -299,7 +299,7 @@ void MainCamera::DoTransition(int transition) {
         }
     }
     metaRoomChangePending = false;
-    if (!shown) UpdateView(progressShown);
+    if (!shown) UpdateView(!progressShown);
     engine.ReleaseTransitionFrame();
 }
 

@@ -74,7 +74,7 @@ public:
     std::vector<RemoteCamera*> remoteCameras;
 
 private:
-    void PrepareView(bool doNotFinish) override;
+    void PrepareView(bool show) override;
     void Scroll(float elapsedMs);
     bool UpdateEdgeScroll(float elapsedMs);
     Point FindScrollDirection() const;

@@ -106,5 +106,5 @@ void RemoteCamera::Tick() {
 }
 
 void RemoteCamera::Refresh() {
-    UpdateView(true);
+    UpdateView(false);
 }

@@ -54,13 +54,6 @@ public:
     // Empties what text and graphs have drawn into the bitmaps of a private gallery.
     void ClearCanvas();
 
-    // --- Galleries: one counted reference each, released with the sprite ---
-
-    Gallery* gallery = nullptr;
-    std::map<int, Gallery*> overlayGalleries;
-    int galleryKind = 0;
-    bool privateGallery = false;
-
     // --- How it looks ---
 
     std::array<Layer, 4> layers;
@@ -68,8 +61,8 @@ public:
     bool flipAll = false;
     bool useTransparency = false;
     int transparency = 0;
-    TintParams tint;
     bool tintOn = false;
+    TintParams tint;
 
     // Size, rotation, shadow and outline. Its own transparency and flips are not used.
     const DrawOptions& Options() const { return options; }
@@ -82,6 +75,13 @@ public:
         BoundsChanged();
         return shader;
     }
+
+    // --- Galleries: one counted reference each, released with the sprite ---
+
+    Gallery* gallery = nullptr;
+    std::map<int, Gallery*> overlayGalleries;
+    int galleryKind = 0;
+    bool privateGallery = false;
 
 private:
     void DrawLayers();

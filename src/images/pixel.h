@@ -95,22 +95,33 @@ constexpr TintParams MakeTintParams(int16_t red, int16_t green, int16_t blue, ui
     return t;
 }
 
-// The colour transform of every tint, whether it goes through a table or pixel by pixel. The
-// weights add up to 127, not 128, so that a rotated colour is never brighter than 253.
-constexpr Colour TintColour(const TintParams& t, Colour c) {
-    const int32_t red = std::clamp(c.red + t.redOffset, 0, 255);
-    const int32_t green = std::clamp(c.green + t.greenOffset, 0, 255);
-    const int32_t blue = std::clamp(c.blue + t.blueOffset, 0, 255);
-    const bool forwards = t.rotation >= 128;
-    const auto blend = [](int32_t a, int32_t b, int32_t rest, int32_t amount) {
-        return (a * rest + b * amount) >> 7;
+// The second half of the transform below: blends the channels, which are 0 to 255, with each other.
+// The weights add up to 127, not 128, so that a turned colour is never brighter than 253. All of it
+// fits 16 bits, and stays there so that many colours can be turned at once.
+template <bool Forwards>
+constexpr Colour TurnColour(const TintParams& t, uint16_t red, uint16_t green, uint16_t blue) {
+    const auto blend = [](uint16_t a, uint16_t b, uint16_t rest, uint16_t amount) {
+        return static_cast<uint16_t>(static_cast<uint16_t>(a * rest + b * amount) >> 7);
     };
-    const int32_t a = t.rotationAmount, k = t.rotationRest;
-    const int32_t turnedRed = blend(red, forwards ? green : blue, k, a);
-    const int32_t turnedGreen = blend(green, forwards ? blue : red, k, a);
-    const int32_t turnedBlue = blend(blue, forwards ? red : green, k, a);
+    const uint16_t a = t.rotationAmount, k = t.rotationRest;
+    const uint16_t turnedRed = blend(red, Forwards ? green : blue, k, a);
+    const uint16_t turnedGreen = blend(green, Forwards ? blue : red, k, a);
+    const uint16_t turnedBlue = blend(blue, Forwards ? red : green, k, a);
     return {blend(turnedRed, turnedBlue, t.swapRest, t.swapAmount), turnedGreen,
             blend(turnedBlue, turnedRed, t.swapRest, t.swapAmount)};
+}
+
+constexpr uint16_t ShiftChannel(int32_t channel, int32_t offset) {
+    return static_cast<uint16_t>(std::clamp(channel + offset, 0, 255));
+}
+
+// The colour transform of every tint, whether it goes through a table or pixel by pixel.
+constexpr Colour TintColour(const TintParams& t, Colour c) {
+    const uint16_t red = ShiftChannel(c.red, t.redOffset);
+    const uint16_t green = ShiftChannel(c.green, t.greenOffset);
+    const uint16_t blue = ShiftChannel(c.blue, t.blueOffset);
+    return t.rotation >= 128 ? TurnColour<true>(t, red, green, blue)
+                             : TurnColour<false>(t, red, green, blue);
 }
 
 // A fully transparent pixel keeps its value.

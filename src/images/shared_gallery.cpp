@@ -22,7 +22,17 @@ struct Registry {
     std::unordered_map<const Gallery*, std::string> sharedKeys;
     std::unordered_map<const Gallery*, std::unique_ptr<Gallery>> privates;
     std::map<std::string, Gallery*> creatures;  // by path; their CreatureGallery owns them
+
+    // What names were found to stand for, and when. Agents ask for the same ones all the time.
+    struct Found {
+        std::string path;
+        std::string folder;
+        uint64_t stamp = 0;
+    };
+    std::unordered_map<std::string, Found> found;
 };
+
+constexpr size_t MostFound = 10000;
 
 Registry& GetRegistry() {
     // Never destroyed: the last sprites may give their galleries back after everything else.
@@ -51,6 +61,23 @@ std::string ResolveGalleryFile(std::string name) {
     return name;
 }
 
+// The same without looking at the disk again, as long as the folder is as it was.
+const std::string& FindGalleryFile(const std::string& name) {
+    auto& all = GetRegistry().found;
+    if (const auto known = all.find(name); known != all.end()) {
+        const Registry::Found& found = known->second;
+        if (found.stamp != 0 && GetFolderStamp(found.folder) == found.stamp) return found.path;
+    }
+    if (all.size() >= MostFound) all.clear();
+    // The stamp is taken first: a file that comes now is then missed at most this once.
+    const std::string file = ResolvePath(name);
+    Registry::Found found;
+    found.folder = file.substr(0, file.find_last_of('/') + 1);
+    found.stamp = GetFolderStamp(found.folder);
+    found.path = ResolveGalleryFile(name);
+    return (all[name] = std::move(found)).path;
+}
+
 std::unique_ptr<Gallery> DoCreateGallery(const std::string& name, uint32_t firstImage,
                                          uint32_t imageCount, bool wholeFile, bool asBackground) {
     const std::string path = ResolveGalleryFile(name);
@@ -73,8 +100,9 @@ std::string SharedGallery::creatureGalleryDirectory;
 
 Gallery* SharedGallery::GetGallery(const std::string& name, bool asBackground) {
     Registry& registry = GetRegistry();
-    const std::string path = ResolveGalleryFile(name);
-    const std::string key = RegistryKey(path, asBackground);
+    const std::string& path = FindGalleryFile(name);
+    const std::string backgroundKey = asBackground ? RegistryKey(path, true) : std::string();
+    const std::string& key = asBackground ? backgroundKey : path;
     Gallery* loaded = nullptr;
     if (const auto shared = registry.shared.find(key); shared != registry.shared.end()) {
         loaded = shared->second.get();

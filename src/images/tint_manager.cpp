@@ -9,6 +9,28 @@ namespace {
 
 constexpr size_t TableSize = 65536;
 
+// One entry for each colour of the format, whose green has 6 bits or 5. The tint is a copy because
+// the compiler then knows that the table doesn't overlap it, and turns many colours at once.
+template <bool Is565, bool Forwards>
+void FillTable(TintParams tint, std::vector<uint16_t>& table) {
+    uint16_t blues[32];
+    for (int32_t b = 0; b < 32; ++b)
+        blues[b] = ShiftChannel(Widen5(b), tint.blueOffset);
+    uint16_t* entry = table.data();
+    for (int32_t r = 0; r < 32; ++r) {
+        const uint16_t red = ShiftChannel(Widen5(r), tint.redOffset);
+        for (int32_t g = 0; g < (Is565 ? 64 : 32); ++g, entry += 32) {
+            const uint16_t green = ShiftChannel(Is565 ? Widen6(g) : Widen5(g), tint.greenOffset);
+            for (int32_t b = 0; b < 32; ++b) {
+                const Colour c = TurnColour<Forwards>(tint, red, green, blues[b]);
+                const uint16_t packed =
+                    Is565 ? PackRGB565(c.red, c.green, c.blue) : PackRGB555(c.red, c.green, c.blue);
+                entry[b] = std::max<uint16_t>(packed, 1);
+            }
+        }
+    }
+}
+
 }  // namespace
 
 void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8_t rotation,
@@ -23,19 +45,11 @@ void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8
         std::iota(table.begin(), table.end(), uint16_t{0});
     }
     if (params.IsNeutral()) return;
-    const bool wide = GetDisplayPixelFormat() == RGB565;
-    const int32_t greens = wide ? 64 : 32;
-    uint16_t* entry = table.data();
-    for (int32_t r = 0; r < 32; ++r) {
-        for (int32_t g = 0; g < greens; ++g) {
-            for (int32_t b = 0; b < 32; ++b) {
-                const Colour c =
-                    TintColour(params, {Widen5(r), wide ? Widen6(g) : Widen5(g), Widen5(b)});
-                const uint16_t packed =
-                    wide ? PackRGB565(c.red, c.green, c.blue) : PackRGB555(c.red, c.green, c.blue);
-                *entry++ = std::max<uint16_t>(packed, 1);
-            }
-        }
+    const bool forwards = params.rotation >= 128;
+    if (GetDisplayPixelFormat() == RGB565) {
+        forwards ? FillTable<true, true>(params, table) : FillTable<true, false>(params, table);
+    } else {
+        forwards ? FillTable<false, true>(params, table) : FillTable<false, false>(params, table);
     }
     table[0] = 0;
 }

@@ -111,6 +111,9 @@ PathCache& Cache() {
     return cache;
 }
 
+// The clock of time stamps ticks only every few milliseconds.
+constexpr std::uint64_t settlingTime = 20'000'000;  // nanoseconds
+
 const char* SystemName(const std::string& folder) {
     return folder.empty() ? "." : folder.c_str();
 }
@@ -134,7 +137,7 @@ const Listing* PathCache::Read(const std::string& folder, const struct stat& sta
     Listing listing{Stamp(status), false, {}};
     const double age = static_cast<double>(now.tv_sec - status.st_mtim.tv_sec) +
                        static_cast<double>(now.tv_nsec - status.st_mtim.tv_nsec) * 1e-9;
-    listing.settled = age > 0.02;
+    listing.settled = age > settlingTime * 1e-9;
     while (const dirent* entry = readdir(stream)) {
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..") continue;
@@ -246,6 +249,20 @@ bool FileExists(std::string_view name) {
 
 bool FolderExists(std::string_view name) {
     return Cache().Find(Normalise(name)).isFolder;
+}
+
+std::uint64_t GetFolderStamp(const std::string& folder) {
+    struct stat status;
+    if (stat(SystemName(folder), &status) != 0 || !S_ISDIR(status.st_mode)) return 0;
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    const auto nanoseconds = [](const timespec& time) {
+        return static_cast<std::uint64_t>(time.tv_sec) * 1'000'000'000 +
+               static_cast<std::uint64_t>(time.tv_nsec);
+    };
+    const std::uint64_t changed = nanoseconds(status.st_mtim);
+    if (nanoseconds(now) < changed + settlingTime) return 0;
+    return changed ^ static_cast<std::uint64_t>(status.st_ino) << 40;
 }
 
 bool ListFolder(std::string_view folder, std::string_view pattern,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <cstdio>
 #include <string>
 #include <string_view>
@@ -17,6 +18,11 @@ std::string ResolvePath(std::string_view name);
 bool PathExists(std::string_view name);
 bool FileExists(std::string_view name);
 bool FolderExists(std::string_view name);
+
+// Changes when files in a folder are made, renamed or removed. 0 when there is no such folder, or
+// when it changed so recently that one more change might not show. The folder is named as the
+// system knows it.
+std::uint64_t GetFolderStamp(const std::string& folder);
 
 struct FolderEntry {
     std::string name;

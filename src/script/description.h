@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <iosfwd>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -38,6 +39,10 @@ public:
     std::int32_t elstNextId = 0;
 
     static const std::array<const char*, 24>& GetCategoryNames();
+
+    // Both describe the language to outside script editors.
+    void SaveSyntax(std::ostream& file) const;
+    void SaveQVOnlyCommands(std::ostream& file) const;
 
 private:
     void Register(std::int32_t table, OpSpec entry);

@@ -156,6 +156,10 @@ public:
     // Text that the script writes and reads; either may be missing.
     void SetOutput(std::ostream* stream);
     std::ostream* GetOutput() const { return output; }
+    std::ostream& RequireOutput() const {
+        if (!output) ThrowRunError(94);
+        return *output;
+    }
     void SetOwnedOutput(std::unique_ptr<std::ostream> stream);
     void SetOwnedInput(std::unique_ptr<std::istream> stream);
     std::istream* GetInput() const { return input.get(); }

@@ -33,8 +33,19 @@ int OrderClass(VEXOVar::Kind kind) {
 }
 
 // NaN sorts after every number.
-bool ComesFirst(double a, double b) {
-    return a < b || (!std::isnan(a) && std::isnan(b));
+std::weak_ordering OrderReals(double a, double b) {
+    if (std::isnan(a) || std::isnan(b)) return std::isnan(a) <=> std::isnan(b);
+    return a < b   ? std::weak_ordering::less
+           : b < a ? std::weak_ordering::greater
+                   : std::weak_ordering::equivalent;
+}
+
+template <class Order>
+std::weak_ordering OrderLists(const VEXOVar::Sequence& a, const VEXOVar::Sequence& b, Order order) {
+    for (std::size_t i = 0; i < a.size() && i < b.size(); ++i) {
+        if (const std::weak_ordering result = order(a[i], b[i]); result != 0) return result;
+    }
+    return a.size() <=> b.size();
 }
 
 }  // namespace
@@ -221,56 +232,56 @@ bool VEXOVar::Equals(const VEXOVar& a, const VEXOVar& b) {
     return false;
 }
 
-bool VEXOVar::Less(const VEXOVar& a, const VEXOVar& b) {
+// One pass decides both "less" and "greater": asking for one after the other would double the work
+// with each level of nested lists.
+std::weak_ordering VEXOVar::Order(const VEXOVar& a, const VEXOVar& b) {
     const Kind kindA = a.GetKind();
     const Kind kindB = b.GetKind();
-    if (OrderClass(kindA) != OrderClass(kindB)) return OrderClass(kindA) < OrderClass(kindB);
+    if (OrderClass(kindA) != OrderClass(kindB)) return OrderClass(kindA) <=> OrderClass(kindB);
     switch (kindA) {
         case Kind::Integer:
         case Kind::Float:
             if (kindA == Kind::Integer && kindB == Kind::Integer) {
-                return a.GetInteger() < b.GetInteger();
+                return a.GetInteger() <=> b.GetInteger();
             }
-            return ComesFirst(kindA == Kind::Float ? a.real : static_cast<double>(a.GetInteger()),
+            return OrderReals(kindA == Kind::Float ? a.real : static_cast<double>(a.GetInteger()),
                               kindB == Kind::Float ? b.real : static_cast<double>(b.GetInteger()));
         case Kind::String:
         case Kind::Blob:
-            return *a.text < *b.text;
+            return *a.text <=> *b.text;
         case Kind::Agent:
             if (!a.agent.IsLive() || !b.agent.IsLive()) {
-                return !a.agent.IsLive() && b.agent.IsLive();
+                return a.agent.IsLive() <=> b.agent.IsLive();
             }
-            return a.agent.GetIdentity()->GetUniqueId() < b.agent.GetIdentity()->GetUniqueId();
+            return a.agent.GetIdentity()->GetUniqueId() <=> b.agent.GetIdentity()->GetUniqueId();
         case Kind::List:
-            return std::lexicographical_compare(a.list->begin(), a.list->end(), b.list->begin(),
-                                                b.list->end(), Less);
+            return OrderLists(*a.list, *b.list, Order);
         case Kind::Velocity:
             break;
     }
-    return false;
+    return std::weak_ordering::equivalent;
 }
 
-// Unlike Less it keeps the kinds apart and looks at agents by address, dying or not, so that a
+// Unlike Order it keeps the kinds apart and looks at agents by address, dying or not, so that a
 // key stays where it is. NaN comes after all floats and equals itself, or it would match them all.
-bool VEXOVar::Compare(const VEXOVar& a, const VEXOVar& b) {
-    if (a.kind != b.kind) return a.kind < b.kind;
+std::weak_ordering VEXOVar::OrderKeys(const VEXOVar& a, const VEXOVar& b) {
+    if (a.kind != b.kind) return a.kind <=> b.kind;
     switch (a.kind) {
         case Kind::Integer:
-            return a.integer < b.integer;
+            return a.integer <=> b.integer;
         case Kind::Float:
-            return ComesFirst(a.real, b.real);
+            return OrderReals(a.real, b.real);
         case Kind::String:
         case Kind::Blob:
-            return *a.text < *b.text;
+            return *a.text <=> *b.text;
         case Kind::Agent:
-            return std::less<>()(a.agent.GetIdentity(), b.agent.GetIdentity());
+            return std::compare_three_way()(a.agent.GetIdentity(), b.agent.GetIdentity());
         case Kind::List:
-            return std::lexicographical_compare(a.list->begin(), a.list->end(), b.list->begin(),
-                                                b.list->end(), Compare);
+            return OrderLists(*a.list, *b.list, OrderKeys);
         case Kind::Velocity:
             break;
     }
-    return false;
+    return std::weak_ordering::equivalent;
 }
 
 bool VEXOVar::ListDeeperThan(int depth) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -103,9 +104,9 @@ public:
 
     static bool Equals(const VEXOVar& a, const VEXOVar& b);
     // The ordering of conditions and sorting: numbers, strings, agents, lists, blobs.
-    static bool Less(const VEXOVar& a, const VEXOVar& b);
+    static bool Less(const VEXOVar& a, const VEXOVar& b) { return Order(a, b) < 0; }
     // The key order of named variables, strict for every pair of values.
-    static bool Compare(const VEXOVar& a, const VEXOVar& b);
+    static bool Compare(const VEXOVar& a, const VEXOVar& b) { return OrderKeys(a, b) < 0; }
     struct KeyOrder {
         bool operator()(const VEXOVar& a, const VEXOVar& b) const { return Compare(a, b); }
     };
@@ -124,6 +125,8 @@ public:
     static constexpr std::int32_t maxListSize = 1000000;
 
 private:
+    static std::weak_ordering Order(const VEXOVar& a, const VEXOVar& b);
+    static std::weak_ordering OrderKeys(const VEXOVar& a, const VEXOVar& b);
     void Free() {
         if (kind > Kind::Float) FreeContents();
     }

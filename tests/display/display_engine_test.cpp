@@ -133,7 +133,7 @@ TEST_F(DisplayTest, PlaysEveryTransitionToTheNewView) {
     WriteBackground("new", 7, std::vector<uint16_t>(35, blue565));
     for (int transition = 1; transition <= 6; ++transition) {
         Camera().MoveToMetaRoomWithTransition("old", {0, 0, 896, 640}, 9, 9, 0, false);
-        Camera().UpdateView(true);
+        Camera().UpdateView(false);
         Engine().CaptureTransitionFrame();
         const uint64_t before = Engine().GetPresentedFrameCount();
         Camera().MoveToMetaRoomWithTransition("new", {0, 0, 896, 640}, 9, 9, transition, false);
@@ -143,7 +143,7 @@ TEST_F(DisplayTest, PlaysEveryTransitionToTheNewView) {
         EXPECT_EQ(RenderWindow().At(400, 300), blue);
     }
     // What was captured serves one transition.
-    Camera().UpdateView(true);
+    Camera().UpdateView(false);
     Engine().CaptureTransitionFrame();
     EXPECT_TRUE(Engine().PlayWipeTransition());
     EXPECT_FALSE(Engine().PlayWipeTransition());

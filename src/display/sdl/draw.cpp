@@ -98,7 +98,7 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
         SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
         ++stats.effects;
     }
-    SDL_SetTextureAlphaMod(texture, 255);
+    if (alpha < 255 || highlight > 0) SDL_SetTextureAlphaMod(texture, 255);
 }
 
 void SDLDisplayEngine::DrawPlaced(SDL_Texture* texture, const Placed& at, float shiftX,
@@ -106,6 +106,10 @@ void SDLDisplayEngine::DrawPlaced(SDL_Texture* texture, const Placed& at, float 
     SDL_FRect area = at.area;
     area.x += shiftX;
     area.y += shiftY;
+    if (at.degrees == 0 && at.flip == SDL_FLIP_NONE) {
+        SDL_RenderTexture(renderer, texture, nullptr, &area);
+        return;
+    }
     constexpr SDL_FPoint topLeft = {0, 0};
     SDL_RenderTextureRotated(renderer, texture, nullptr, &area, at.degrees, &topLeft, at.flip);
 }

@@ -18,10 +18,6 @@ PENDING_COMMAND(DebugHandlers, Command_DBG_POLL, "")
 PENDING_COMMAND(DebugHandlers, Command_DBG_OUTV, "")
 PENDING_COMMAND(DebugHandlers, Command_DBG_OUTS, "")
 PENDING_COMMAND(
-    DebugHandlers, Command_DBG_HTML,
-    "Sends VEXO documentation to the output stream.  Sort order is 0 for alphabetical, 1 for "
-    "categorical.")
-PENDING_COMMAND(
     DebugHandlers, Command_DBG_ASRT,
     "Confirms that a condition is true.  If it isn't, it displays a runtime error dialog.  "
     "Conditions are evaluated the same as for @#DOIF@.")

@@ -1,0 +1,34 @@
+#include "platform/memory_info.h"
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+#include <map>
+#include <string>
+
+MemoryFigures GetMemoryFigures() {
+    std::map<std::string, std::uint64_t> kilobytes;
+    std::ifstream file("/proc/meminfo");
+    std::string name;
+    for (std::uint64_t size; file >> name >> size; file.ignore(100, '\n'))
+        kilobytes[name] = size;
+
+    MemoryFigures figures;
+    figures.total = kilobytes["MemTotal:"] * 1024;
+    figures.available = std::min(kilobytes["MemAvailable:"] * 1024, figures.total);
+    figures.totalWithSwap = figures.total + kilobytes["SwapTotal:"] * 1024;
+    figures.availableWithSwap = figures.available + kilobytes["SwapFree:"] * 1024;
+
+    constexpr std::uint64_t userSpace = std::uint64_t{1} << 47;
+    rlimit limit{};
+    if (getrlimit(RLIMIT_AS, &limit) == 0) {
+        figures.addresses = std::min<std::uint64_t>(limit.rlim_cur, userSpace);
+    }
+    std::uint64_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const std::uint64_t used = pages * static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+    figures.freeAddresses = figures.addresses - std::min(used, figures.addresses);
+    return figures;
+}

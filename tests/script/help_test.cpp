@@ -1,0 +1,54 @@
+#include "reference/help_text.h"
+
+#include <gtest/gtest.h>
+
+#include "reference/html_page.h"
+#include "script/request_table.h"
+
+TEST(Help, ExplainsWordsInPlainText) {
+    CheckScripts({
+        {"mann \"outs\"", RunRequest("execute\nmann \"OUTS\"").text},
+        {"mann \"vaxx\"",
+         "VAxx (variable) \nVA00 to VA99 are local variables, whose values are lost when the "
+         "current script ends."},
+        {"mann \"nothing\"", ""},
+    });
+    OpSpec entry;
+    entry.name = "SIMP";
+    entry.nameSpace = "NEW:";
+    entry.table = 6;
+    entry.parentTable = IntegerTable;
+    entry.spec = "-cv";
+    entry.parameters = "condition var";
+    entry.help = "See @#TARG@.<br>Or &lt;<i>not</i><p>at all";
+    EXPECT_EQ(
+        "NEW: SIMP (integer) condition (condition) var (variable) \nSee TARG.\nOr &lt;not\n\nat "
+        "all",
+        OneLineHelp(entry));
+}
+
+TEST(Help, FindsWords) {
+    const std::string all = RunRequest("execute\nhelp").text;
+    EXPECT_TRUE(all.starts_with("VEXO commands are: ABBA "));
+    EXPECT_NE(std::string::npos, all.find(" NEW: SIMP "));
+    EXPECT_EQ(all.find(" TARG "), all.rfind(" TARG "));  // a command and a function
+    EXPECT_NE(std::string::npos,
+              RunRequest("execute\napro \"WHOSE VALUES ARE LOST\"").text.find("VAxx "));
+}
+
+TEST(HtmlPage, ExpandsLinksFromLeftToRight) {
+    const struct {
+        const char* text;
+        const char* expected;
+    } rows[] = {
+        {"x", "x"},
+        {"a @#SETV@ b @word@.", "a <a href=\"#SETV\">SETV</a> b <a name=\"word\">word</a>."},
+        {"x@#A@y@", "x<a href=\"#A\">A</a>y@"},
+        {"mail@x", "mail@x"},
+    };
+    for (const auto& row : rows) {
+        std::string text = row.text;
+        ExpandLinks(text);
+        EXPECT_EQ(row.expected, text);
+    }
+}
