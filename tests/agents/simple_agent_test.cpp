@@ -21,8 +21,7 @@ protected:
             pictures.emplace_back(10 + i, 20, 0xFF3060C0);
         for (const char* name : {"ball", "hand"})
             folder.Write(std::string("Images/") + name + ".s16", MakeS16(pictures));
-        pictures.resize(2);
-        folder.Write("Images/small.s16", MakeS16(pictures));
+        folder.Write("Images/small.s16", MakeS16({pictures[0], pictures[1]}));
     }
     ~SimpleAgentTest() override {
         world.manager.KillAllAgents();
@@ -100,12 +99,11 @@ TEST_F(SimpleAgentTest, TintsOneFrameOnACopyOfItsOwn) {
     EXPECT_TRUE(agent.QueryTint(tint, 0));
     EXPECT_EQ(255, tint.red);
     EXPECT_TRUE(agent.SetPose(4, 0));  // the whole gallery now
-    const Gallery* shared = agent.GetMainImage()->GetGallery();
     agent.ApplyTint(&red, 0, true);
-    EXPECT_NE(shared, agent.GetMainImage()->GetGallery());
+    EXPECT_EQ(1u, agent.GetMainImage()->GetGalleryCount());
     EXPECT_EQ(0, agent.GetPose(0));
     agent.UncloneImage(0);
-    EXPECT_EQ(shared, agent.GetMainImage()->GetGallery());
+    EXPECT_EQ(6u, agent.GetMainImage()->GetGalleryCount());
 }
 
 TEST_F(SimpleAgentTest, ChangesItsGallery) {
@@ -177,6 +175,8 @@ TEST_F(SimpleAgentTest, ThePointerPicksUpAndClicks) {
     EXPECT_EQ(1, Variable(&pointer, 1));
     click({102, 105}, InputEventQueue::right);
     EXPECT_TRUE(agent.GetCarrier() == PointerAgentHandle);
+    inputEventQueue.SetMousePosition({300, 200});
+    world.Tick(2);
     click({300, 200}, InputEventQueue::right);
     EXPECT_FALSE(agent.GetCarrier().GetIdentity());
     EXPECT_GT(agent.GetPosition().x, 250);
