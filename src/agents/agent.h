@@ -80,6 +80,8 @@ public:
     // One tick.
     virtual void Update();
 
+    // What a creature looks at; its scripts call it _IT_.
+    virtual AgentHandle GetAttendedAgent() { return {}; }
     // What went wrong while the agent was made; empty when nothing did.
     std::string constructionError;
 
