@@ -41,6 +41,8 @@ public:
     bool IsOnScreen(Point corner, Point size) const;
     // The view in pixels of the interface, as it is now.
     Point GetViewSize() const;
+    // As it was last read: what scripts have laid out the interface for. 0, 0 before that.
+    Point GetInterfaceViewSize() const { return interfaceViewSize; }
     // Reads it, and asks for the scripts to be told when it is another one.
     void UpdateInterfaceSize();
 

@@ -3,6 +3,7 @@
 #include <istream>
 #include <ostream>
 
+#include "display/remote_camera.h"
 #include "foundation/catalogue.h"
 #include "platform/dialogs.h"
 #include "script/debug_state.h"
@@ -71,6 +72,10 @@ void VEXOMachine::StartScriptExecuting(const ScriptHandle& newScript, const Agen
     owner = std::move(heldOwner);
 }
 
+void VEXOMachine::SetCurrentCamera(RemoteCamera* chosen) {
+    camera = chosen ? chosen->GetWeakPointer() : std::weak_ptr<RemoteCamera>();
+}
+
 void VEXOMachine::StopScriptExecuting() {
     if (runState == RunState::Stopped) return;
     runState = RunState::Stopped;
@@ -85,6 +90,7 @@ void VEXOMachine::StopScriptExecuting() {
     lock = false;
     quantaLeft = 0;
     part = 0;
+    camera.reset();
     from.SetAgent(nullptr);
     p1.SetInteger(0);
     p2.SetInteger(0);

@@ -18,7 +18,7 @@
 #include "script/vexo_var.h"
 
 class Agent;
-class Camera;
+class RemoteCamera;
 class Creature;
 
 // The text of a run error, for whoever reports it.
@@ -146,6 +146,11 @@ public:
     Agent& RequireOwner();  // run error 8 when OWNR is
     Creature& GetCreatureTarg();
 
+    // The camera inside the world that the script has chosen for its camera commands, as long as it
+    // exists; null stands for the main camera.
+    RemoteCamera* GetCurrentCamera() const { return camera.lock().get(); }
+    void SetCurrentCamera(RemoteCamera* chosen);
+
     // For handlers of variables: which of the hundred numbered variables is asked for, and what
     // kind of place the returned reference names. Whoever runs other scripts while it evaluates
     // tells so, since they may free list elements and named variables.
@@ -222,8 +227,7 @@ private:
     std::array<VEXOVar, 100> locals;
     int usedLocals = 0;  // those from here on are integer 0
 
-    // The camera of a saved machine, until it is found in a compound agent again.
-    PersistentObject* pendingCamera = nullptr;
+    std::weak_ptr<RemoteCamera> camera;
 
     // Streams
     std::ostream* output = nullptr;
