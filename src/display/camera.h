@@ -54,6 +54,9 @@ public:
     // To be called when the drawing area or the background has changed its size.
     void UpdateViewRect();
 
+    // The background of that name, in the first form that is there.
+    static FilePath FindBackgroundFile(const std::string& name);
+
     // --- Moving ---
 
     void MoveBy(int dx, int dy) { MoveTo({position.x + dx, position.y + dy}); }
@@ -175,8 +178,6 @@ private:
     Point GetVisibleSize();
     Point ClampToMetaRoom(Point wanted);
     void ApplyWrapState();
-    // The picture of that name, in the first form that is there.
-    static FilePath FindBackgroundFile(const std::string& name);
 
     Point position;
     Point visibleSize{-1, -1};

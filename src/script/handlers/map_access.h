@@ -1,0 +1,20 @@
+#pragma once
+
+#include "display/main_camera.h"
+#include "display/remote_camera.h"
+#include "world/map.h"
+#include "world/world.h"
+
+// The map that scripts ask and change.
+inline Map& CurrentMap() {
+    return World::Current()->GetMap();
+}
+
+// The views may show rooms and doors, and cameras may stand where there is nothing any more.
+inline void ShowMapChange() {
+    MainCamera* mainCamera = MainCamera::Existing();
+    if (!mainCamera) return;
+    for (RemoteCamera* camera : mainCamera->remoteCameras)
+        camera->needsRedraw = true;
+    mainCamera->Refresh();
+}
