@@ -21,9 +21,6 @@ public:
     // Once for every tick.
     static void UpdateApp();
 
-    // Keys that help with debugging, when the world allows them
-    static bool DebugKeysEnabled();
-
     static void ShutDown();
 
     // Window
@@ -31,6 +28,7 @@ public:
     static void UpdateWindowTitle();
     static void ToggleFullScreen();
     static void NextDisplayResolution();
+    static void TellWindowResized();  // runs the scripts that agents have for it
     static std::string GetVersionText();
     static std::string GetEditionVersion();
 };

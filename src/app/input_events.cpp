@@ -7,6 +7,7 @@
 
 #include "app/app.h"
 #include "app/app_state.h"
+#include "app/debug_keys.h"
 #include "app/key_settings.h"
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
@@ -87,7 +88,7 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     if (key == pause) {
         if (hasAlt || (hasCtrl && hasShift)) {
             appState.quit = true;
-        } else if (hasShift && App::DebugKeysEnabled()) {
+        } else if (hasShift && AreDebugKeysEnabled()) {
             appState.running = !appState.running;
         }
     }

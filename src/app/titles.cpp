@@ -57,12 +57,18 @@ void App::UpdateWindowTitle() {
 
 void App::ToggleFullScreen() {
     DisplayEngine& engine = DisplayEngine::Instance();
-    if (!engine.ToggleFullscreen()) appState.displaySettingsError = true;
+    const bool done = engine.ToggleFullscreen();
     MainCamera::Instance().fullScreen = engine.IsFullscreen();
+    if (done) {
+        TellWindowResized();
+    } else {
+        appState.displaySettingsError = true;
+    }
 }
 
 void App::NextDisplayResolution() {
     DisplayEngine::Instance().NextFullscreenMode();
     MainCamera::Instance().UpdateInterfaceSize();
     MainCamera::Instance().UpdateView(true);
+    TellWindowResized();
 }

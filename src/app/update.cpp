@@ -1,17 +1,152 @@
+#include <SDL3/SDL.h>
+
+#include <iostream>
+#include <numeric>
+#include <utility>
+
+#include "agents/agent_manager.h"
+#include "agents/script_event.h"
 #include "app/app.h"
 #include "app/app_state.h"
+#include "app/debug_keys.h"
+#include "display/display_engine.h"
+#include "display/input_event_queue.h"
+#include "display/main_camera.h"
+#include "display/map_image.h"
+#include "display/remote_camera.h"
+#include "display/translated_char_target.h"
+#include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "net/modules.h"
+#include "world/world.h"
 
-void App::UpdateApp() {
-    if (appState.quitRequested) {
-        FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
-        appState.quitRequested = false;
-        appState.quit = true;
-    }
-    ++appState.tickCount;
+namespace {
+
+using Queue = InputEventQueue;
+
+void ReportImageFailures() {
+    if (appState.imageConversionFailures.empty()) return;
+    std::string text =
+        "The following image files could not be converted to the current pixel format.\n"
+        "They may not display correctly.\n\n";
+    for (const std::string& file : std::exchange(appState.imageConversionFailures, {}))
+        text += file + "\n";
+    ErrorMessageHandler::NonLocalisable(text, "DisplayEngine::SafeImageConvert");
 }
 
-// There is no world yet that could allow them.
-bool App::DebugKeysEnabled() {
+// What scripts and the window have left to do since the last tick.
+void CarryOutDisplayRequests() {
+    MainCamera& camera = MainCamera::Instance();
+    if (std::exchange(appState.displaySettingsError, false))
+        std::cerr << "myDisplaySettingsErrorNextTick" << std::flush;
+    if (std::exchange(appState.windowMoved, false) && !camera.disabled)
+        DisplayEngine::Instance().PersistWindowGeometry();
+    if (std::exchange(appState.refreshView, false)) {
+        camera.UpdateInterfaceSize();
+        camera.UpdateView(true);
+        App::TellWindowResized();
+    }
+}
+
+// Letters that scroll the view are not for a text that lets them.
+bool IsScrollKey(const TranslatedCharTarget& target, std::int32_t character) {
+    if (character >= 'a' && character <= 'z') character += 'A' - 'a';
+    if (character < 'A' || character > 'Z' || !target.AllowsScrollKeys()) return false;
+    for (const std::int32_t key : appState.scrollKeys) {
+        if (key == character) return true;
+    }
     return false;
+}
+
+void HandleKeys() {
+    // What a key does may let the window in, which adds to the queue.
+    const std::vector<Queue::Event> events = inputEventQueue.GetEvents();
+    for (const Queue::Event& event : events) {
+        TranslatedCharTarget* const focus = TranslatedCharTarget::focus;
+        if (event.kind == Queue::character && focus && !IsScrollKey(*focus, event.x)) {
+            focus->HandleChar(event.x);
+        } else if (event.kind == Queue::keyDown) {
+            if (focus && !event.isPunctuation) focus->HandleKeyDown(event.x);
+            HandleDebugKey(event.x);
+        }
+    }
+}
+
+void Profile() {
+    if (!appState.profiling) return;
+    const double sum =
+        std::accumulate(appState.tickDurations.begin(), appState.tickDurations.end(), 0);
+    const double period = double(appState.tickLength) * appState.worldSpeed / 50;
+    ++appState.profiledTicks;
+    appState.profiledLoad += float(sum / 10) / float(period);
+}
+
+// Dragging with the middle button, and the wheel.
+void ScrollByMouse(MainCamera& camera) {
+    constexpr std::int32_t byDragging = 4, byWheel = 8;
+    int distance = 0;
+    for (const Queue::Event& event : inputEventQueue.GetEvents()) {
+        const bool isMiddle = event.button == Queue::middle;
+        if (event.kind == Queue::buttonDown && isMiddle && (appState.scrollMask & byDragging)) {
+            const Vector2 mouse = inputEventQueue.GetMousePosition();
+            camera.dragging = true;
+            camera.dragAnchor = {int(mouse.x), int(mouse.y)};
+            SDL_CaptureMouse(true);
+        } else if (event.kind == Queue::buttonUp && isMiddle) {
+            camera.dragging = false;
+            SDL_CaptureMouse(false);
+        } else if (event.kind == Queue::wheel && (appState.scrollMask & byWheel)) {
+            distance -= event.button;
+        }
+    }
+    if (distance != 0) camera.MoveBy(0, distance);
+}
+
+void UpdateCameras() {
+    MainCamera& camera = MainCamera::Instance();
+    if (camera.disabled) return;
+    if (camera.scrollingEnabled) ScrollByMouse(camera);
+    if (camera.mapImage) camera.mapImage->Update();
+    if (!camera.dragging && !std::exchange(camera.nudgedThisTick, false))
+        camera.FollowAgentToMetaRoom();
+    camera.FollowTrackedAgent();
+    const std::vector<RemoteCamera*> remoteCameras = camera.remoteCameras;
+    for (RemoteCamera* remote : remoteCameras)
+        remote->Tick();
+}
+
+}  // namespace
+
+void App::TellWindowResized() {
+    const VEXOVar& zero = VEXOVar::NoParameter;
+    AgentManager::Instance().ExecuteScriptOnAllAgents(ScriptEvent::windowResized, zero, zero, zero);
+}
+
+void App::UpdateApp() {
+    if (appState.worldFailed) return;
+    const std::uint32_t now = std::uint32_t(SDL_GetTicks());
+    appState.lastTickInterval = std::int32_t(now - appState.tickStart);
+    appState.tickStart = now;
+
+    ReportImageFailures();
+    CarryOutDisplayRequests();
+    if (std::exchange(appState.quitRequested, false)) {
+        FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
+        appState.quit = true;
+    }
+    HandleKeys();
+    ++appState.tickCount;
+    for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
+        module->Update(appState.tickCount);
+    AgentManager::Instance().Update();
+    Profile();
+    if (World* const world = World::Current()) {
+        world->DeliverMessages();
+        world->AdvanceTime();
+    }
+    UpdateCameras();
+
+    appState.nextTickDuration = (appState.nextTickDuration + 1) % appState.tickDurations.size();
+    appState.tickDurations[appState.nextTickDuration] =
+        std::int32_t(std::uint32_t(SDL_GetTicks()) - appState.tickStart);
 }

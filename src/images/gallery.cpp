@@ -4,6 +4,7 @@
 
 #include "app/app_state.h"
 #include "foundation/error_message.h"
+#include "foundation/log.h"
 #include "foundation/mapped_file.h"
 #include "foundation/record.h"
 #include "images/pixel.h"
@@ -172,14 +173,19 @@ bool Gallery::Reopen() {
     if (wholeFile) return false;
     const int32_t oldFrameWidth = frameWidth, oldFrameHeight = frameHeight;
     Close();
-    images.reset();
-    compressedImages.reset();
-    count = 0;
+    MakeImages(0);
     broken = false;
     singlePicture = false;
-    if (!Load()) return false;
-    if (oldFrameWidth != 0 && oldFrameHeight != 0) CutSinglePicture(oldFrameWidth, oldFrameHeight);
-    return true;
+    try {
+        if (Load()) {
+            CutSinglePicture(oldFrameWidth, oldFrameHeight);
+            return true;
+        }
+    } catch (const BasicException& error) {
+        FlightRecorder::Log(FlightRecorder::Fatal, "%s", error.what());
+    }
+    MakeImages(0);
+    return false;
 }
 
 bool Gallery::Read(VivarionsArchive& archive) {

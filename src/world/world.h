@@ -4,7 +4,9 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "agents/agent_handle.h"
 #include "script/vexo_var.h"
@@ -31,6 +33,31 @@ public:
     Scriptorium& GetScriptorium() { return *scriptorium; }
     std::uint32_t GetTick() const { return tick; }
 
+    // ---- Name and folder ------------------------------------------------------------------------
+
+    // The world's folder is called so.
+    const std::string& GetName() const { return name; }
+    void SetName(const std::string& newName);
+    std::string uniqueIdentifier;  // stays with the world for life
+    std::string password;
+    // What a script wants as the password of the next world that is loaded.
+    static inline std::optional<std::string> passwordOfNextWorld;
+
+    // The worlds that the player has, in the order of their names; the one that games start with
+    // doesn't count.
+    static std::vector<std::string> ScanWorlds();
+    static const char* GetWorldArchiveName();
+    static constexpr const char* olderArchiveName = "KfyFbcyqXpiRrakwrvxarDaQk";
+
+    // ---- Time and place -------------------------------------------------------------------------
+
+    // The end of a tick: the clock goes on, and with every second step the properties of the rooms.
+    void AdvanceTime();
+    // Shows another metaroom, with one of the transitions 1 to 6 or at once. Negative places stand
+    // for where the camera last looked there. False when there is no such metaroom.
+    bool SetMetaRoom(int id, int transition, int x, int y, bool centre);
+    bool paused = false;  // WPAU: time and rooms stand still, agents go on
+
     // ---- Variables ------------------------------------------------------------------------------
 
     // Makes the variable when there is none. Throws for an empty name.
@@ -55,6 +82,7 @@ private:
 
     std::unique_ptr<Map> map;
     std::unique_ptr<Scriptorium> scriptorium;
+    std::string name;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
     AgentHandle selectedCreature;

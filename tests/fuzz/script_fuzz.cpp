@@ -1,5 +1,3 @@
-#include <SDL3/SDL.h>
-
 #include <cstdint>
 #include <sstream>
 #include <string>
@@ -7,6 +5,7 @@
 #include "foundation/catalogue.h"
 #include "script/orderiser.h"
 #include "script/vexo_machine.h"
+#include "world/world.h"
 
 // Compiles scripts and runs them for a while. The first byte chooses: the rest is a script's text,
 // or it is choices from which a script is made that compiles. Some bytes also push numbers and jump
@@ -36,9 +35,9 @@ private:
 
 // What reaches out of the process, or ends it.
 bool IsHarmless(const OpSpec& entry) {
-    constexpr std::string_view left[] = {"INST", "WEBB", "QUIT", "BANG", "SNAP", "SNAW", "SN32",
-                                         "DELW", "FILE", "PRAY", "NET:", "DBG:", "LOAD",
-                                         "SAVE", "WRLD", "BMPS", "PNGS", "PSWD"};
+    constexpr std::string_view left[] = {
+        "INST", "WEBB", "QUIT", "BANG", "SNAP", "SNAW", "SN32", "DELW", "FILE",
+        "PRAY", "NET:", "DBG:", "LOAD", "SAVE", "WRLD", "BMPS", "PNGS", "PSWD"};
     for (std::string_view name : left) {
         if (entry.name == name || entry.nameSpace == name) return false;
     }
@@ -226,6 +225,7 @@ bool NamesHarm(const std::string& source) {
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
     Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue"}, "en");
+    static World world;
     return 0;
 }
 

@@ -95,7 +95,7 @@ TEST(BMPFiles, ImagesAreSavedWithPaddedRows) {
 
 TEST(PNGFiles, KeepTheirPixels) {
     const TemporaryFolder folder;
-    Picture picture(31, 17, 0x80FF4020);
+    Drawing picture(31, 17, 0x80FF4020);
     picture.FillCircle(10, 8, 6, 0x00123456);
     const std::string path = folder.Path("a.png");
     ASSERT_TRUE(WritePNGFile32(path, picture.pixels.data(), picture.width, picture.height));

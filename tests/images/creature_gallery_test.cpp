@@ -16,10 +16,10 @@ protected:
     ~CreatureGalleryTest() override { SharedGallery::DestroyAll(); }
 
     // Part p has p % 3 + 1 pictures, each of its own size.
-    static std::vector<Picture> DrawPart(int32_t p) {
-        std::vector<Picture> pictures;
+    static std::vector<Drawing> DrawPart(int32_t p) {
+        std::vector<Drawing> pictures;
         for (int32_t i = 0; i <= p % 3; ++i) {
-            Picture picture(20 + p, 15 + i);
+            Drawing picture(20 + p, 15 + i);
             picture.FillCircle(10 + i, 7, 6, 0xFF0000F8 | static_cast<uint32_t>(p) << 19);
             pictures.push_back(picture);
         }
@@ -43,7 +43,7 @@ protected:
         uint32_t image = 0;
         for (int32_t p = 0; p < 17; ++p) {
             EXPECT_EQ(firstImages[static_cast<size_t>(p)], image);
-            for (const Picture& picture : DrawPart(p)) {
+            for (const Drawing& picture : DrawPart(p)) {
                 Bitmap* shown = joined.GetBitmap(image++);
                 ASSERT_EQ(shown->width, picture.width);
                 std::vector<uint32_t> pixels(picture.pixels.size());
@@ -102,7 +102,7 @@ TEST_F(CreatureGalleryTest, OnePartOf32BitsMakesAllOfThemSo) {
 TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
     CreatureGallery gallery(folder.Path(), 1, "abc");
     LoadParts(gallery);
-    Picture noise(1000, 700);
+    Drawing noise(1000, 700);
     for (size_t i = 0; i < noise.pixels.size(); ++i) {
         noise.pixels[i] = 0xFF080808 | static_cast<uint32_t>(i * 2654435761u);
     }
@@ -124,7 +124,7 @@ TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
 // Overlays come from the same files, and are tinted image by image.
 TEST_F(CreatureGalleryTest, PartsOfAGalleryAreTintedAnew) {
     for (const bool wide : {false, true}) {
-        const std::vector<Picture> pictures(20, Picture(4, 4, 0xFF0000F8));
+        const std::vector<Drawing> pictures(20, Drawing(4, 4, 0xFF0000F8));
         folder.Write("a.c16", wide ? MakeS32(pictures) : MakeC16(pictures));
         Gallery gallery;
         ASSERT_TRUE(wide ? gallery.OpenS32(folder.Path("a.c16"))

@@ -22,7 +22,7 @@ protected:
     EntityImageTest() {
         // Image i is 10 + i wide and 20 high, and solid but for its top-left quarter.
         for (int32_t i = 0; i < 8; ++i) {
-            Picture picture(10 + i, 20, 0xFF0000FF);
+            Drawing picture(10 + i, 20, 0xFF0000FF);
             for (int32_t y = 0; y < 10; ++y) {
                 for (int32_t x = 0; x < 5; ++x)
                     picture.At(x, y) = 0;
@@ -56,7 +56,7 @@ protected:
     }
 
     GameFolder folder;
-    std::vector<Picture> pictures;
+    std::vector<Drawing> pictures;
 };
 
 TEST_F(EntityImageTest, PosesCountFromTheBase) {

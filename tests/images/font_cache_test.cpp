@@ -11,7 +11,7 @@ namespace {
 TEST(FontCache, KeepsTheFontsThatAreInUse) {
     const TemporaryFolder folder;
     // A blank, and the characters "!" and """.
-    const Picture blank(5, 9), wide(7, 9, 0xFF0000FF), high(6, 10, 0xFF0000FF);
+    const Drawing blank(5, 9), wide(7, 9, 0xFF0000FF), high(6, 10, 0xFF0000FF);
     folder.Write("Chars.S16", MakeS16({blank, wide, high}));
     const std::string name = folder.Path("Chars.S16");
     const auto ask = [&](int32_t red) { return FontCache::GetFont(name, red, 128, 128, 128, 128); };

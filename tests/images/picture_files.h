@@ -14,12 +14,12 @@
 // Pictures and the files that hold them. Whoever needs a picture file of any format makes it here,
 // from pixels that he draws or from a PNG.
 
-struct Picture {
+struct Drawing {
     int32_t width = 0;
     int32_t height = 0;
     std::vector<uint32_t> pixels;  // RGBA
 
-    Picture(int32_t width, int32_t height, uint32_t colour = 0)
+    Drawing(int32_t width, int32_t height, uint32_t colour = 0)
         : width(width), height(height), pixels(static_cast<size_t>(width * height), colour) {}
     uint32_t& At(int32_t x, int32_t y) { return pixels[static_cast<size_t>(y * width + x)]; }
 
@@ -33,7 +33,7 @@ struct Picture {
     }
 };
 
-inline std::vector<uint16_t> To565(const Picture& picture) {
+inline std::vector<uint16_t> To565(const Drawing& picture) {
     std::vector<uint16_t> pixels;
     for (const uint32_t pixel : picture.pixels)
         pixels.push_back(RGBATo565(pixel));
@@ -44,10 +44,10 @@ inline std::string AsString(const std::vector<uint8_t>& bytes) {
     return std::string(AsText(bytes));
 }
 
-inline std::string MakeS16(const std::vector<Picture>& pictures, bool runs = false) {
+inline std::string MakeS16(const std::vector<Drawing>& pictures, bool runs = false) {
     std::vector<std::unique_ptr<Bitmap>> images;
     std::vector<Bitmap*> pointers;
-    for (const Picture& picture : pictures) {
+    for (const Drawing& picture : pictures) {
         auto image = std::make_unique<Bitmap>();
         CutFrame(To565(picture).data(), picture.width, picture.height, {0, 0}, picture.width,
                  picture.height, *image);
@@ -62,19 +62,19 @@ inline std::string MakeS16(const std::vector<Picture>& pictures, bool runs = fal
     return AsString(EncodeSpriteFile(runs ? 3 : 1, pointers));
 }
 
-inline std::string MakeC16(const std::vector<Picture>& pictures) {
+inline std::string MakeC16(const std::vector<Drawing>& pictures) {
     return MakeS16(pictures, true);
 }
 
-inline std::string MakeS32(const std::vector<Picture>& pictures) {
+inline std::string MakeS32(const std::vector<Drawing>& pictures) {
     std::vector<S32Image> images;
-    for (const Picture& p : pictures)
+    for (const Drawing& p : pictures)
         images.push_back({p.pixels.data(), p.width, p.height});
     return AsString(EncodeS32File(images));
 }
 
 // A background of 128 x 128 tiles, column by column. The picture's sides are multiples of 128.
-inline std::string MakeBLK(const Picture& picture, bool asPNG = false) {
+inline std::string MakeBLK(const Drawing& picture, bool asPNG = false) {
     const int32_t columns = picture.width / TileSize, rows = picture.height / TileSize;
     const auto tiles = static_cast<size_t>(columns * rows);
     std::vector<uint8_t> file, data;
@@ -83,7 +83,7 @@ inline std::string MakeBLK(const Picture& picture, bool asPNG = false) {
         AppendNumber(file, static_cast<uint16_t>(number));
     }
     for (int32_t i = 0; i < columns * rows; ++i) {
-        Picture tile(TileSize, TileSize);
+        Drawing tile(TileSize, TileSize);
         for (int32_t y = 0; y < TileSize; ++y) {
             for (int32_t x = 0; x < TileSize; ++x) {
                 tile.At(x, y) = picture.pixels[static_cast<size_t>(
@@ -107,6 +107,6 @@ inline std::string MakeBLK(const Picture& picture, bool asPNG = false) {
 }
 
 // 24 bits a pixel; transparent pixels are black.
-inline std::string MakeBMP(const Picture& picture) {
+inline std::string MakeBMP(const Drawing& picture) {
     return AsString(EncodeBMP(picture.pixels.data(), picture.width, picture.height));
 }

@@ -1,8 +1,13 @@
 #include "images/shared_gallery.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "app/app_state.h"
+#include "images/image_conversion.h"
 #include "images/picture_files.h"
 #include "support/temporary_folder.h"
 
@@ -12,7 +17,7 @@ class SharedGalleryTest : public testing::Test {
 protected:
     ~SharedGalleryTest() override { SharedGallery::DestroyAll(); }
 
-    Picture Dot(uint32_t colour = 0xFF0000FF) const { return Picture(3, 2, colour); }
+    Drawing Dot(uint32_t colour = 0xFF0000FF) const { return Drawing(3, 2, colour); }
     // The file that a request leads to, or the last line of the error.
     std::string Ask(const std::string& name) {
         try {
@@ -89,10 +94,10 @@ std::string To555(std::string file, bool isBackground = false) {
 }
 
 TEST_F(SharedGalleryTest, BringsFilesToTheDisplaysFormat) {
-    Picture picture(20, 12);
+    Drawing picture(20, 12);
     picture.FillCircle(9, 6, 5, 0xFF102030);
     picture.FillCircle(4, 6, 2, 0xFFF8FCF8);
-    Picture tile(128, 128, 0xFF0000FF);
+    Drawing tile(128, 128, 0xFF0000FF);
     const struct {
         const char* name;
         std::string wanted;
@@ -145,6 +150,38 @@ TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
     ASSERT_EQ(appState.imageConversionFailures.size(), 1u);
     EXPECT_NE(appState.imageConversionFailures[0].find("Failed to copy '"), std::string::npos);
     appState.imageConversionFailures.clear();
+}
+
+// The disk may also fill up, or the game be killed, at any moment of the conversion.
+TEST_F(SharedGalleryTest, AnInterruptedConversionLeavesAWholeFile) {
+    const std::string wanted = MakeS16({Drawing(600, 600, 0xFF0000FF)}), old = To555(wanted);
+    const std::string path = folder.Path("a.s16");
+    for (int round = 0; round < 30; ++round) {
+        folder.Write("a.s16", old);
+        const bool fullDisk = round == 0;
+        const pid_t child = fork();
+        if (child == 0) {
+            if (fullDisk) {
+                signal(SIGXFSZ, SIG_IGN);
+                const rlimit limit{100000, 100000};
+                setrlimit(RLIMIT_FSIZE, &limit);
+            }
+            _exit(ConvertImageFile(path, path + ".tmp.s16", RGB565) ? 0 : 1);
+        }
+        if (!fullDisk) {
+            usleep(static_cast<useconds_t>(round * 500));
+            kill(child, SIGKILL);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        const std::string left = folder.Read("a.s16");
+        EXPECT_TRUE(left == old || left == wanted) << "round " << round;
+        if (fullDisk) {
+            EXPECT_EQ(WEXITSTATUS(status), 1);
+            EXPECT_EQ(left, old);
+            EXPECT_FALSE(folder.Has("a.s16.tmp.s16"));
+        }
+    }
 }
 
 }  // namespace

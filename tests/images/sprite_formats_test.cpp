@@ -8,16 +8,16 @@
 namespace {
 
 // Two pictures with transparent, opaque and black pixels, whose colours 16 bits can hold.
-std::vector<Picture> DrawPictures() {
-    Picture first(70, 40);
+std::vector<Drawing> DrawPictures() {
+    Drawing first(70, 40);
     first.FillCircle(20, 20, 15, 0xFF0000FF);
     first.FillCircle(45, 20, 10, 0xFF081008);
-    Picture second(33, 9, 0xFF00FF00);
+    Drawing second(33, 9, 0xFF00FF00);
     second.FillCircle(16, 4, 3, 0);
     return {first, second};
 }
 
-void ExpectShows(Bitmap* image, const Picture& picture) {
+void ExpectShows(Bitmap* image, const Drawing& picture) {
     ASSERT_TRUE(image);
     ASSERT_EQ(image->width, picture.width);
     ASSERT_EQ(image->height, picture.height);
@@ -55,7 +55,7 @@ std::string Words(std::initializer_list<int> words) {
 }
 
 TEST(SpriteFormats, HaveTheirBytes) {
-    Picture dot(3, 2);
+    Drawing dot(3, 2);
     dot.At(1, 0) = 0xFFFFFFFF;
     EXPECT_EQ(MakeS16({dot}), Words({1, 0, 1, 14, 0, 3, 2, 0, 0xFFFF, 0, 0, 0, 0}));
     // The place of the second row stands in the header; what follows the last pixel needs no run.
@@ -68,7 +68,7 @@ TEST(SpriteFormats, HaveTheirBytes) {
 
 TEST(SpriteFormats, ShowTheirPicturesHoweverTheyAreRead) {
     const TemporaryFolder folder;
-    const std::vector<Picture> pictures = DrawPictures();
+    const std::vector<Drawing> pictures = DrawPictures();
     folder.Write("a.s16", MakeS16(pictures));
     folder.Write("a.c16", MakeC16(pictures));
     folder.Write("a.s32", MakeS32(pictures));
@@ -88,14 +88,14 @@ TEST(SpriteFormats, ShowTheirPicturesHoweverTheyAreRead) {
 
 TEST(SpriteFormats, BackgroundsAreTiledColumnByColumn) {
     const TemporaryFolder folder;
-    Picture picture(256, 384, 0xFF0000FF);
+    Drawing picture(256, 384, 0xFF0000FF);
     for (int32_t i = 0; i < 6; ++i) {
         picture.FillCircle(i / 3 * 128 + 64, i % 3 * 128 + 64, 10 * i + 5, 0xFF00FF00);
     }
     folder.Write("a.blk", MakeBLK(picture));
     folder.Write("b.blk", MakeBLK(picture, true));
     folder.Write("c.bmp", MakeBMP(picture));
-    Picture narrow(300, 200, 0xFFFFFFFF);
+    Drawing narrow(300, 200, 0xFFFFFFFF);
     folder.Write("d.bmp", MakeBMP(narrow));
     for (const char* name : {"a.blk", "b.blk", "c.bmp"}) {
         SCOPED_TRACE(name);
@@ -104,7 +104,7 @@ TEST(SpriteFormats, BackgroundsAreTiledColumnByColumn) {
         EXPECT_EQ(gallery.heightInTiles, 3u);
         ASSERT_EQ(gallery.GetCount(), 6u);
         for (uint32_t i = 0; i < 6; ++i) {
-            Picture tile(128, 128, 0xFF0000FF);
+            Drawing tile(128, 128, 0xFF0000FF);
             tile.FillCircle(64, 64, static_cast<int32_t>(10 * i + 5), 0xFF00FF00);
             ExpectShows(gallery.GetBitmap(i), tile);
         }
@@ -167,9 +167,28 @@ TEST(SpriteFormats, DamagedFilesGiveTheirErrors) {
     EXPECT_THROW(part.OpenC16(folder.Path("a.c16")), MemoryMappedFile::MemoryMappedFileException);
 }
 
+// Tiles are decoded by a thread of their own, also while they are shown, read again or given up.
+TEST(SpriteFormats, TilesAreDecodedAheadOfNeed) {
+    const TemporaryFolder folder;
+    Drawing picture(1024, 1024, 0xFF0000FF);
+    picture.FillCircle(512, 512, 400, 0xFF00FF00);
+    folder.Write("a.blk", MakeBLK(picture, true));
+    for (uint32_t round = 0; round < 20; ++round) {
+        Gallery gallery(folder.Path("a.blk"), 0, 0, false, true);
+        for (uint32_t i = 0; i < round * 3; ++i) {
+            EXPECT_FALSE(gallery.GetBitmap(63 - i)->IsTransparentAt(64, 64));
+        }
+        if (round % 2 == 0) continue;
+        gallery.Close();
+        ASSERT_TRUE(gallery.Reopen());
+        EXPECT_FALSE(gallery.GetBitmap(round)->IsTransparentAt(64, 64));
+        if (round % 3 == 0) gallery.ReleaseImages();
+    }
+}
+
 TEST(SpriteFormats, SheetsAreCutIntoFrames) {
     const TemporaryFolder folder;
-    Picture sheet(100, 90, 0xFF0000FF);
+    Drawing sheet(100, 90, 0xFF0000FF);
     sheet.FillCircle(60, 20, 5, 0xFF00FF00);
     sheet.FillCircle(20, 60, 5, 0xFFFF0000);
     folder.Write("a.bmp", MakeBMP(sheet));
@@ -189,6 +208,13 @@ TEST(SpriteFormats, SheetsAreCutIntoFrames) {
         EXPECT_TRUE(gallery.Reopen());
         ASSERT_EQ(gallery.GetCount(), 4u);
         EXPECT_EQ(gallery.GetBitmap(0)->GetPixels()[20 * 40 + 20], 0xFFFF);
+        // One that can't be read leaves none.
+        folder.Write("a.bmp", "damaged");
+        EXPECT_FALSE(gallery.Reopen());
+        EXPECT_EQ(gallery.GetCount(), 0u);
+        std::filesystem::remove(path);
+        EXPECT_FALSE(gallery.Reopen());
+        folder.Write("a.bmp", MakeBMP(sheet));
     }
     const struct {
         int width, height, count;

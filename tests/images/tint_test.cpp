@@ -41,7 +41,7 @@ TEST(Tint, ChangesColours) {
 
 // One image in each way of keeping pixels, tinted alike.
 TEST(Tint, IsTheSameForEveryKindOfImage) {
-    Picture picture(40, 30);
+    Drawing picture(40, 30);
     picture.FillCircle(20, 15, 12, 0xFF4080C0);
     const std::vector<uint16_t> pixels = To565(picture);
     Bitmap plain, decoded;

@@ -1,6 +1,7 @@
 #include "script/request_table.h"
 #include "support/game_folder.h"
 #include "support/places.h"
+#include "world/world.h"
 
 TEST(Files, AreWrittenAndReadInTheJournals) {
     const GameFolder game;
@@ -26,6 +27,17 @@ TEST(Files, AreWrittenAndReadInTheJournals) {
     });
     EXPECT_FALSE(game.Has("Journal/Y.txt"));
     EXPECT_TRUE(game.Has("My Worlds/Vale/Journal"));
+}
+
+TEST(Files, OfAnotherWorldAreReadByItsName) {
+    const GameFolder game;
+    World world;
+    world.SetName("Here");
+    game.Write("My Worlds/There/Journal/x", "there");
+    world.GetGameVar("engine_other_world") = VEXOVar("There");
+    CheckScripts({{"file iope 2 \"x\" outs innl", "there"}});
+    world.GetGameVar("engine_other_world") = VEXOVar("../My Worlds/There");
+    CheckScripts({{"file iope 2 \"x\" outv inok", "0"}});
 }
 
 TEST(Files, AreListedAndFound) {

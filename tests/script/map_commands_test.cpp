@@ -180,8 +180,8 @@ TEST_F(MapCommandTest, ConcernAgents) {
 
 TEST_F(MapCommandTest, WrapAMetaRoom) {
     const GameFolder game;
-    game.Write("Backgrounds/wide.blk", MakeBLK(Picture(1024, 128)));
-    game.Write("Backgrounds/narrow.blk", MakeBLK(Picture(896, 128)));
+    game.Write("Backgrounds/wide.blk", MakeBLK(Drawing(1024, 128)));
+    game.Write("Backgrounds/narrow.blk", MakeBLK(Drawing(896, 128)));
     CheckScripts({
         {"outv addm 0 0 1000 600 \"wide\" outv addr 0 0 1000 0 0 100 100", "00"},
         {"outv addm 0 700 127 600 \"wide\" outv addm 0 2000 1000 600 \"narrow\"", "12"},

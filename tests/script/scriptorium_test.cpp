@@ -5,7 +5,9 @@
 #include <sstream>
 
 #include "script/orderiser.h"
+#include "script/request_table.h"
 #include "script/vxs_installer.h"
+#include "world/world.h"
 
 namespace {
 
@@ -85,6 +87,29 @@ TEST(Scriptorium, RefusesSavedCodeThatDoesNotFit) {
         VivarionsArchive archive(file);
         EXPECT_THROW(MacroScript().Read(archive), BasicException) << source;
     }
+}
+
+TEST(Scriptorium, IsListedAndPrunedByScripts) {
+    World world;
+    for (const Classifier& key : {Classifier(2, 1, 5, 10), Classifier(2, 1, 5, 9),
+                                  Classifier(2, 3, 1, 9), Classifier(-1, 0, 0, 9)}) {
+        world.GetScriptorium().InstallScript(Make(key));
+    }
+    CheckScripts({
+        {"gids root", "2 4294967295 "},
+        {"gids fmly 2", "1 3 "},
+        {"gids gnus 2 1", "5 "},
+        {"gids spcs 2 1 5", "9 10 "},
+        {"gids fmly 7", ""},
+        {"gids dump", "GIDS1\n2 1 5 9\n2 1 5 10\n2 3 1 9\n4294967295 0 0 9\n"},
+        {"outv sorq 2 1 5 9 outv sorq 2 1 4 9 outs sorc 2 1 5 9", "10inst"},
+        {"outs sorc 2 1 4 9", "There is no script 2 1 4 9", failed},
+        {"scrx 2 1 5 9 scrx 2 1 5 9 gids spcs 2 1 5", "10 "},
+    });
+    world.GetScriptorium().Lookup(Classifier(2, 1, 5, 10))->useCount = 1;
+    CheckScripts(
+        {{"scrx 2 1 5 10", "The script 2 1 5 10 is running and can't be removed", failed}});
+    world.GetScriptorium().Lookup(Classifier(2, 1, 5, 10))->useCount = 0;
 }
 
 // ---- Script files

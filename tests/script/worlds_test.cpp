@@ -1,5 +1,7 @@
+#include "foundation/archive.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
+#include "world/world.h"
 
 TEST(Worlds, AreAskedForAndServedByTheNextTick) {
     const GameFolder game;
@@ -25,4 +27,49 @@ TEST(Worlds, NothingElseIsDeletedWithThem) {
     CheckScripts({{"delw \"vale\"", ""}});
     EXPECT_FALSE(game.Has("My Worlds/Vale"));
     EXPECT_TRUE(game.Has("My Worlds/New"));
+}
+
+TEST(Worlds, AreListedByName) {
+    const GameFolder game;
+    World world;
+    world.SetName("Beta");
+    world.uniqueIdentifier = "vale-1";
+    for (const char* name : {"Startup", "alpha", "Beta", "startup"}) {
+        std::filesystem::create_directory(game.Path("My Worlds/") + name);
+    }
+    CheckScripts({
+        {"outv nwld outs wrld 0 outs wrld 1 outv wnti \"alpha\" outv wnti \"Alpha\"",
+         "2Betaalpha1-1"},
+        {"outs wrld -1", "GeneralHandlers::StringRV_WRLD\n\nThere is no world of this number",
+         failed},
+        {"outs wrld nwld", "GeneralHandlers::StringRV_WRLD\n\nThere is no world of this number",
+         failed},
+        {"outs wnam outs wuid wpau 1 outv wpau wpau 2 outv wpau", "Betavale-110"},
+    });
+}
+
+TEST(Worlds, TellTheirPasswords) {
+    const GameFolder game;
+    World world;
+    world.SetName("A");
+    world.password = "mine";
+    for (const char* name : {"A", "B", "C", "D", "E"}) {
+        std::filesystem::create_directory(game.Path("My Worlds/") + name);
+    }
+    {
+        std::ofstream stream(game.Path("My Worlds/B/") + World::GetWorldArchiveName());
+        VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
+        archive.WriteString("stored");
+    }
+    game.Write("My Worlds/D/magic.vxs", "setv va00 1");
+    game.Write(std::string("My Worlds/E/") + World::olderArchiveName, "damaged");
+    world.GetGameVar("engine_password") = VEXOVar("kept");
+    CheckScripts({
+        {"outs pswd -1 outs pswd 0 outs pswd 1 outs pswd 2 outs pswd 3 outs pswd 4 outs pswd 5",
+         "minestored"},
+        {"pswd \"next\"", ""},
+    });
+    EXPECT_EQ(world.GetGameVar("engine_password").GetString(), "kept");
+    EXPECT_EQ(World::passwordOfNextWorld, "next");
+    World::passwordOfNextWorld.reset();
 }

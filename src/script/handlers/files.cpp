@@ -6,18 +6,26 @@
 #include "platform/paths.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
+#include "world/world.h"
 
 namespace {
 
-// Where scripts keep their files: the world's own journal for 0, else the game's.
+// Where scripts keep their files: the journal of the world for 0, of the world that another script
+// has named for 2, else of the game.
 std::string JournalFolder(std::int32_t selector) {
     std::string folder;
-    if (selector == 0 || selector == 2) {
-        DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Journal, folder, true);
-    } else {
-        folder = DirectoryManager::GetDirectory(DirectoryKind::Journal,
-                                                DirectoryManager::GetMainAuxiliary(), false);
+    if (selector != 0 && selector != 2) {
+        return DirectoryManager::GetDirectory(DirectoryKind::Journal,
+                                              DirectoryManager::GetMainAuxiliary(), false);
     }
+    std::string world;  // the current one
+    if (selector == 2) {
+        const VEXOVar& other = World::Current()->GetGameVar("engine_other_world");
+        if (other.GetKind() == VEXOVar::Kind::String) world = other.GetString();
+        // Such a world would lie outside the folder of worlds.
+        if (!world.empty() && !IsPlainName(world)) return {};
+    }
+    DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Journal, folder, true, world);
     return folder;
 }
 

@@ -7,6 +7,7 @@
 #include "app/app_state.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
+#include "world/world.h"
 
 namespace {
 
@@ -89,6 +90,20 @@ HELP(GeneralHandlers, IntegerRV_WSPD) =
     "milliseconds.";
 std::int32_t GeneralHandlers::IntegerRV_WSPD(VEXOMachine&) {
     return appState.worldSpeed;
+}
+
+HELP(GeneralHandlers, Command_WPAU) =
+    "Stops the time of the world with 1, and lets it go on with 0.  The time of day, the season, "
+    "and heat, light and smells in the rooms stand still; agents and their scripts go on.  To stop "
+    "an agent, use @#PAUS@.";
+void GeneralHandlers::Command_WPAU(VEXOMachine& machine) {
+    World::Current()->paused = machine.FetchInteger() == 1;
+}
+
+HELP(GeneralHandlers, IntegerRV_WPAU) =
+    "Returns 1 if the time of the world stands still, else 0.  See the command @#WPAU@.";
+std::int32_t GeneralHandlers::IntegerRV_WPAU(VEXOMachine&) {
+    return World::Current()->paused;
 }
 
 HELP(GeneralHandlers, FloatRV_PACE) =

@@ -1,7 +1,10 @@
+#include <algorithm>
+#include <fstream>
 #include <sstream>
 
 #include "agents/agent.h"
 #include "app/app_state.h"
+#include "foundation/archive.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
@@ -9,6 +12,39 @@
 #include "platform/paths.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
+#include "script/vxs_installer.h"
+#include "world/world.h"
+
+namespace {
+
+// A world's password is the first thing in its archive.
+std::string ReadArchivedPassword(const std::string& path) {
+    try {
+        std::ifstream stream(ResolvePath(path), std::ios::binary);
+        VivarionsArchive archive(stream);
+        return archive.ReadString();
+    } catch (const std::exception& error) {
+        ErrorMessageHandler::ShowException(error, "World::GetPassword");
+        return {};
+    }
+}
+
+// A world that was never played has no archive, but may come with a script that sets its password.
+// It runs in the current world, whose own password must neither be taken for the answer nor be
+// lost.
+std::string FindPasswordOfNewWorld(const std::string& script) {
+    World& world = *World::Current();
+    const VEXOVar before = world.GetGameVar("engine_password");
+    world.GetGameVar("engine_password") = VEXOVar();
+    VxsInstaller(world.GetScriptorium()).OpenFile(script, {});
+    VEXOVar& password = world.GetGameVar("engine_password");
+    const std::string found =
+        password.GetKind() == VEXOVar::Kind::String ? password.GetString() : "";
+    password = before;
+    return found;
+}
+
+}  // namespace
 
 HELP(GeneralHandlers, Command_SAVE) = "Saves the world at the beginning of the next tick.";
 void GeneralHandlers::Command_SAVE(VEXOMachine&) {
@@ -62,6 +98,77 @@ void GeneralHandlers::Command_DELW(VEXOMachine& machine) {
     if (!IsPlainName(name) ||
         !DeleteFolderTree(FilePath(name, DirectoryKind::Worlds).GetLocation())) {
         ErrorMessageHandler::Show("archive_error", 8, "World::Delete");
+    }
+}
+
+HELP(GeneralHandlers, IntegerRV_NWLD) =
+    "Returns the number of worlds that the player has.  See @#WRLD@ for their names.";
+std::int32_t GeneralHandlers::IntegerRV_NWLD(VEXOMachine&) {
+    return static_cast<std::int32_t>(World::ScanWorlds().size());
+}
+
+HELP(GeneralHandlers, StringRV_WRLD) =
+    "Returns the name of a world.  World_index goes from 0 to one less than @#NWLD@.";
+void GeneralHandlers::StringRV_WRLD(VEXOMachine& machine, std::string& result) {
+    const std::vector<std::string> worlds = World::ScanWorlds();
+    const auto index = static_cast<std::size_t>(machine.FetchInteger());
+    if (index >= worlds.size()) {
+        ErrorMessageHandler::Throw("archive_error", 9, "GeneralHandlers::StringRV_WRLD");
+    }
+    result = worlds[index];
+}
+
+HELP(GeneralHandlers, IntegerRV_WNTI) =
+    "Returns the index of the world of this name, for @#WRLD@ and @#PSWD@, or -1 if there is none. "
+    " "
+    "Upper and lower case count.";
+std::int32_t GeneralHandlers::IntegerRV_WNTI(VEXOMachine& machine) {
+    const std::string name = machine.FetchString();
+    const std::vector<std::string> worlds = World::ScanWorlds();
+    const auto found = std::find(worlds.begin(), worlds.end(), name);
+    return found == worlds.end() ? -1 : static_cast<std::int32_t>(found - worlds.begin());
+}
+
+HELP(GeneralHandlers, StringRV_WNAM) = "Returns the name of the current world.";
+void GeneralHandlers::StringRV_WNAM(VEXOMachine&, std::string& result) {
+    result = World::Current()->GetName();
+}
+
+HELP(GeneralHandlers, StringRV_WUID) =
+    "Returns an identifier of the current world.  No other world has the same, and it stays when "
+    "the world's folder is renamed.";
+void GeneralHandlers::StringRV_WUID(VEXOMachine&, std::string& result) {
+    result = World::Current()->uniqueIdentifier;
+}
+
+HELP(GeneralHandlers,
+     Command_PSWD) = "Sets the password of the next world that is loaded.  Use it before @#LOAD@.";
+void GeneralHandlers::Command_PSWD(VEXOMachine& machine) {
+    World::passwordOfNextWorld = machine.FetchString();
+}
+
+HELP(GeneralHandlers, StringRV_PSWD) =
+    "Returns the password of a world, or an empty string if it has none.  WorldIndex is as for "
+    "@#WRLD@.";
+void GeneralHandlers::StringRV_PSWD(VEXOMachine& machine, std::string& result) {
+    const auto index = static_cast<std::size_t>(machine.FetchInteger());
+    const std::vector<std::string> worlds = World::ScanWorlds();
+    if (index >= worlds.size()) return;
+    const World& current = *World::Current();
+    if (worlds[index] == current.GetName() && !current.password.empty()) {
+        result = current.password;
+        return;
+    }
+    const std::string folder =
+        WithSeparator(FilePath(worlds[index], DirectoryKind::Worlds).GetLocation());
+    for (const char* archive : {World::GetWorldArchiveName(), World::olderArchiveName}) {
+        if (!FileExists(folder + archive)) continue;
+        result = ReadArchivedPassword(folder + archive);
+        return;
+    }
+    if (FileExists(folder + "magic.vxs")) {
+        result = FindPasswordOfNewWorld(folder + "magic.vxs");
+        machine.NoteScriptsRan();
     }
 }
 

@@ -1,0 +1,68 @@
+#include "app/debug_keys.h"
+
+#include "app/app_state.h"
+#include "display/main_camera.h"
+#include "display/map_image.h"
+#include "platform/virtual_keys.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+// To the next metaroom in one direction that there is, round the end if need be.
+void StepMetaRoom(World& world, int step) {
+    const int start = world.GetMap().GetCurrentMetaRoom();
+    const int highest = world.GetMap().GetHighestMetaRoomID();
+    int id = start;
+    for (int tries = 0; tries <= highest; ++tries) {
+        id += step;
+        if (id < 0) id = highest;
+        if (id > highest) id = 0;
+        if (world.SetMetaRoom(id, 0, -1, -1, false) || id == start) return;
+    }
+}
+
+void ToggleMapLines() {
+    MainCamera& camera = MainCamera::Instance();
+    camera.showDebugMap = !camera.showDebugMap;
+    if (camera.mapImage) camera.mapImage->shown = camera.showDebugMap;
+    if (!camera.showDebugMap) camera.UpdateView(true);
+}
+
+}  // namespace
+
+bool AreDebugKeysEnabled() {
+    World* const world = World::Current();
+    if (!world) return false;
+    const VEXOVar& allowed = world->GetGameVar("engine_debug_keys");
+    return allowed.GetKind() == VEXOVar::Kind::Integer && allowed.GetInteger() == 1;
+}
+
+void HandleDebugKey(std::int32_t virtualKey) {
+    if (!AreDebugKeysEnabled()) return;
+    constexpr std::int32_t shift = 16;
+    if (!IsKeyDown(shift)) {
+        // The digits of the number pad: one permission of creatures each, and 6 for none
+        const std::int32_t digit = virtualKey - 96;
+        if (digit >= 0 && digit <= 6) appState.permissionHighlight = digit == 6 ? 0 : 1 << digit;
+        return;
+    }
+    enum { pageUp = 33, pageDown = 34, end = 35, insert = 45, deleteKey = 46 };
+    switch (virtualKey) {
+        case pageUp:
+            StepMetaRoom(*World::Current(), -1);
+            break;
+        case pageDown:
+            StepMetaRoom(*World::Current(), 1);
+            break;
+        case end:
+            appState.skeletonDoubleSpeed = !appState.skeletonDoubleSpeed;
+            break;
+        case insert:
+            ToggleMapLines();
+            break;
+        case deleteKey:
+            appState.attentionHighlight = !appState.attentionHighlight;
+            break;
+    }
+}

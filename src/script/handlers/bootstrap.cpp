@@ -1,0 +1,104 @@
+#include <algorithm>
+
+#include "agents/agent_manager.h"
+#include "foundation/file_path.h"
+#include "foundation/strings.h"
+#include "images/shared_gallery.h"
+#include "script/handlers/handlers.h"
+#include "script/vexo_machine.h"
+#include "script/vxs_installer.h"
+#include "world/emission_comparison.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+void EmptyWorld() {
+    AgentManager::Instance().KillAllAgents();
+    EmissionComparison::Instance().PrintReport();
+    World::Current()->GetMap().Reset();
+    PointerAgentHandle = AgentManager::Instance().CreatePointer();
+}
+
+// Looks in the folders of every bootstrap directory, but not in the directories themselves.
+std::string FindBootstrapFile(const std::string& name) {
+    for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Bootstrap);
+         ++set) {
+        const std::string directory =
+            DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false);
+        std::vector<std::string> folders;
+        FileList::GatherDirectories(directory, folders);
+        std::sort(folders.begin(), folders.end());
+        for (const std::string& folder : folders) {
+            std::vector<std::string> files;
+            FileList::Gather(directory + folder, files, "*");
+            for (const std::string& file : files) {
+                if (EqualsIgnoringCase(file, name)) return directory + folder + "/" + file;
+            }
+        }
+    }
+    return {};
+}
+
+}  // namespace
+
+HELP(GeneralHandlers, Command_BOOT) =
+    "Installs more of the game: the folders 1, 2, 4, 8 and so on inside the bootstrap directory's "
+    "folder \"Subboot\" with the subboot_number, for example \"Subboot 1\".  Folder_number_sum is "
+    "the sum of the wanted ones, which are installed from the lowest to the highest.  Set "
+    "clear_world to 1 to kill all agents and remove the map first, or to 0 to leave them alone.";
+void GeneralHandlers::Command_BOOT(VEXOMachine& machine) {
+    const std::int32_t subboot = machine.FetchInteger();
+    const std::int32_t folders = machine.FetchInteger();
+    if (machine.FetchInteger() != 0) EmptyWorld();
+    const std::string base =
+        DirectoryManager::GetDirectory(DirectoryKind::Bootstrap,
+                                       DirectoryManager::GetMainAuxiliary(), false) +
+        "Subboot " + std::to_string(subboot) + "/";
+    VxsInstaller installer(World::Current()->GetScriptorium());
+    for (std::int64_t bit = 1; bit <= folders; bit *= 2) {
+        if (folders & bit) installer.InstallFolder(base + std::to_string(bit) + "/", false);
+    }
+}
+
+HELP(GeneralHandlers, Command_JECT) =
+    "Injects a VXS file from the bootstrap directory.  The file is searched for (case "
+    "insensitively) in all bootstrap subdirectories.  You must specify the file extension (it "
+    "doesn't have to be .vxs).  Flags is a combination of what you want to inject:<p>1 - Remove "
+    "sctipt<br>2 - Event scripts<br>4 - Install script<p>The scripts (if present) are injected "
+    "in that order.  So, setting flags to 7 will fully uninstall and reinstall the vxs file.  "
+    "Error messages and output are written to the current output stream.";
+void GeneralHandlers::Command_JECT(VEXOMachine& machine) {
+    const std::string name = machine.FetchString();
+    const std::int32_t flags = machine.FetchInteger();
+    const std::string path = FindBootstrapFile(name);
+    if (path.empty()) return;
+    VxsInstaller::Options options;
+    options.runRemovalSection = (flags & 1) != 0;
+    options.dropEventSections = (flags & 2) == 0;
+    options.dropInstallSections = (flags & 4) == 0;
+    VxsInstaller(World::Current()->GetScriptorium()).OpenFile(path, options, machine.GetOutput());
+}
+
+HELP(GeneralHandlers, IntegerRV_FMCT) =
+    "Returns the number of frames in the named sprite file, counting from frame 0. So a file "
+    "with frames 0 to 10 returns 11.  The sprite file is given without an extension, just like "
+    "@#GALL@, and is looked for in the images folder; the best available format is used (.s32, "
+    ".c16, .s16 or .bmp).  Returns 0 if no matching sprite file can be found.";
+std::int32_t GeneralHandlers::IntegerRV_FMCT(VEXOMachine& machine) {
+    const std::string name = machine.FetchString();
+    const auto exists = [&](const char* extension) {
+        return FilePath(name + extension, DirectoryKind::Images).Exists();
+    };
+    if (!exists(".s32") && !exists(".c16") && !exists(".s16") && !exists(".bmp")) return 0;
+    try {
+        Gallery* gallery =
+            SharedGallery::GetGallery(FilePath(name + ".s16", DirectoryKind::Images).GetLocation());
+        if (!gallery) return 0;
+        const auto count = static_cast<std::int32_t>(gallery->GetCount());
+        SharedGallery::Release(gallery);
+        return count;
+    } catch (const BasicException&) {
+        return 0;  // a damaged file has no frames
+    }
+}

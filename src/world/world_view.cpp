@@ -1,0 +1,55 @@
+#include <cmath>
+#include <cstdint>
+
+#include "agents/agent_manager.h"
+#include "agents/script_event.h"
+#include "app/app_state.h"
+#include "display/display_engine.h"
+#include "display/main_camera.h"
+#include "world/map.h"
+#include "world/world.h"
+
+void World::AdvanceTime() {
+    if (!paused) {
+        constexpr int propertiesAtOnce = 13;
+        if (tick++ % 2 == 1) {
+            for (int i = 0; i < propertiesAtOnce; ++i)
+                map->UpdateCAs();
+        }
+        appState.runTime += std::uint64_t(appState.tickLength);
+    }
+    if (tick == UINT32_MAX) tick = 0;
+}
+
+bool World::SetMetaRoom(int id, int transition, int x, int y, bool centre) {
+    MainCamera& camera = MainCamera::Instance();
+    const int previous = map->GetCurrentMetaRoom();
+    if (MetaRoom* const left = map->GetMetaRoom(previous)) {
+        const Point position = camera.GetPosition();
+        left->cameraPosition = {float(position.x), float(position.y)};
+    }
+    MetaRoom* const room = map->GetMetaRoom(id);
+    if (!room) return false;
+    if (transition >= 1 && transition <= 6 && appState.screenTransitions && !camera.disabled) {
+        camera.UpdateView(false);
+        DisplayEngine::Instance().CaptureTransitionFrame();
+    }
+    map->SetCurrentMetaRoom(id);
+    if (!room->background.empty()) {
+        if (x < 0 || y < 0) {
+            x = int(room->cameraPosition.x);
+            y = int(room->cameraPosition.y);
+        }
+        const auto whole = [](float value) { return int(std::lround(value)); };
+        const int leftEdge = whole(room->left), top = whole(room->top);
+        camera.MoveToMetaRoomWithTransition(
+            room->background,
+            {leftEdge, top, leftEdge + whole(room->width) - 1, top + whole(room->height) - 1}, x, y,
+            transition, centre);
+    }
+    if (id != previous) {
+        AgentManager::Instance().QueueGlobalEvent(ScriptEvent::metaRoomChanged, VEXOVar(),
+                                                  VEXOVar(id), VEXOVar(previous));
+    }
+    return true;
+}

@@ -1,0 +1,49 @@
+#include "script/request_table.h"
+#include "script/scriptorium.h"
+#include "support/game_folder.h"
+#include "world/world.h"
+
+TEST(Bootstrap, InstallsTheChosenFoldersInOrder) {
+    const GameFolder game;
+    const World world;
+    for (const std::string folder : {"1", "2", "4"}) {
+        game.Write("Bootstrap/Subboot 3/" + folder + "/a.vxs",
+                   "file oope 1 \"log\" 1 outs \"" + folder + "\"");
+    }
+    CheckScripts({{"boot 3 5 0", ""}});
+    EXPECT_EQ(game.Read("Journal/log"), "14");
+    CheckScripts({{"boot 3 -1 0 boot 9 1 0 boot 3 2147483647 0", ""}});
+    EXPECT_EQ(game.Read("Journal/log"), "14124");
+}
+
+TEST(Bootstrap, InjectsPartsOfAFile) {
+    const GameFolder game;
+    World world;
+    game.Write("Bootstrap/002/Toy.vxs", "outs \"second\"");
+    game.Write("Bootstrap/001/TOY.VXS",
+               "outs \"install \"\nscrp 2 21 5 9\nouts \"event\"\nendm\nrscr\nouts \"remove \"");
+    game.Write("Bootstrap/loose.vxs", "outs \"loose\"");
+    const Classifier event(2, 21, 5, 9);
+    CheckScripts({{"ject \"toy.vxs\" 4 ject \"loose.vxs\" 7 ject \"none\" 7", "install "}});
+    EXPECT_FALSE(world.GetScriptorium().FindScript(event));
+    CheckScripts({{"ject \"toy.vxs\" 7", "remove install "}});
+    EXPECT_TRUE(world.GetScriptorium().FindScript(event));
+}
+
+TEST(Bootstrap, CountsTheFramesOfASprite) {
+    const GameFolder game;
+    using namespace std::string_literals;
+    // Two frames of one pixel each.
+    game.Write("Images/two.s16",
+               "\1\0\0\0\2\0\x16\0\0\0\1\0\1\0\x18\0\0\0\1\0\1\0\xff\xff\xff\xff"s);
+    game.Write("Images/bad.s16", "x");
+    CheckScripts(
+        {{"outv fmct \"two\" outv fmct \"none\" outv fmct \"bad\" outv fmct \"../two\"", "2000"}});
+}
+
+TEST(Bootstrap, WritesWebAddressesSafely) {
+    testing::internal::CaptureStderr();
+    CheckScripts({{"webb \"a b|c\\\\d\"", ""}});
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("http://a%20b%7cc/d\n"),
+              std::string::npos);
+}
