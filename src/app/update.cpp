@@ -1,7 +1,6 @@
 #include <SDL3/SDL.h>
 
 #include <iostream>
-#include <numeric>
 #include <utility>
 
 #include "agents/agent_manager.h"
@@ -73,12 +72,9 @@ void HandleKeys() {
 }
 
 void Profile() {
-    if (!appState.profiling) return;
-    const double sum =
-        std::accumulate(appState.tickDurations.begin(), appState.tickDurations.end(), 0);
-    const double period = double(appState.tickLength) * appState.worldSpeed / 50;
+    if (!AgentManager::Instance().profiling) return;
     ++appState.profiledTicks;
-    appState.profiledLoad += float(sum / 10) / float(period);
+    appState.profiledPace += appState.GetPace();
 }
 
 // Dragging with the middle button, and the wheel.

@@ -7,6 +7,8 @@
 #include "script/scriptorium.h"
 #include "world/map.h"
 
+GameVariables engineVariables;
+
 World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scriptorium>()) {
     current = this;
     cameraWorld.map = map.get();

@@ -10,12 +10,17 @@
 
 #include "agents/agent_handle.h"
 #include "script/vexo_var.h"
+#include "world/calendar.h"
 #include "world/world_message.h"
 
 class Map;
 class Scriptorium;
 
+// Named script values. References to them stay good until they are deleted.
 using GameVariables = std::map<std::string, VEXOVar, std::less<>>;
+
+// Those that scripts call ZIDA: they stay for the whole run and are never saved.
+extern GameVariables engineVariables;
 
 // All that belongs to one saved world: its scripts, its map, its clock, its variables and the
 // messages on their way. The agents belong to the agent manager, and go with the world.
@@ -32,6 +37,8 @@ public:
     Map& GetMap() { return *map; }
     Scriptorium& GetScriptorium() { return *scriptorium; }
     std::uint32_t GetTick() const { return tick; }
+    void SetTick(std::uint32_t value) { tick = value; }
+    Calendar calendar;
 
     // ---- Name and folder ------------------------------------------------------------------------
 
@@ -62,6 +69,7 @@ public:
 
     // Makes the variable when there is none. Throws for an empty name.
     VEXOVar& GetGameVar(const std::string& name);
+    GameVariables& GetGameVariables() { return gameVariables; }
 
     // ---- Messages -------------------------------------------------------------------------------
 
