@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "display/camera.h"
+#include "display/shader_params.h"
 
 class MapImage;
 class RemoteCamera;
@@ -77,6 +78,7 @@ public:
 
 private:
     void PrepareView(bool show) override;
+    void PassOnShaders();
     void Scroll(float elapsedMs);
     bool UpdateEdgeScroll(float elapsedMs);
     Point FindScrollDirection() const;
@@ -84,6 +86,14 @@ private:
     Point interfaceViewSize;
     std::vector<AgentHandle> floatingAgents;
     int lastResetCount = 0;
+    // The order in which the engine got the shaders over the whole screen.
+    struct ShaderPlace {
+        int plane;
+        int agent;
+        const ShaderCall* call;
+        auto operator<=>(const ShaderPlace&) const = default;
+    };
+    std::vector<ShaderPlace> shaderPlaces;
 
     // Of scrolling by edges and keys: what the last frames left over.
     Vector2 nudgeFraction;
