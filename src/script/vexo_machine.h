@@ -19,7 +19,6 @@
 
 class Agent;
 class RemoteCamera;
-class Creature;
 
 // The text of a run error, for whoever reports it.
 class VEXOMachineRunError : public BasicException {
@@ -144,7 +143,6 @@ public:
     void SetPart(std::int32_t number) { part = number; }
     Agent& RequireTarg();   // run error 7 when TARG is null or dying
     Agent& RequireOwner();  // run error 8 when OWNR is
-    Creature& GetCreatureTarg();
 
     // The camera inside the world that the script has chosen for its camera commands, as long as it
     // exists; null stands for the main camera.
