@@ -33,11 +33,11 @@ private:
     std::size_t left;
 };
 
-// What reaches out of the process, or ends it.
+// What reaches out of the process, ends it, or may take as long as it is told to.
 bool IsHarmless(const OpSpec& entry) {
-    constexpr std::string_view left[] = {
-        "INST", "WEBB", "QUIT", "BANG", "SNAP", "SNAW", "SN32", "DELW", "FILE",
-        "PRAY", "NET:", "DBG:", "LOAD", "SAVE", "WRLD", "BMPS", "PNGS", "PSWD"};
+    constexpr std::string_view left[] = {"INST", "DOCA", "WEBB", "QUIT", "BANG", "SNAP", "SNAW",
+                                         "SN32", "DELW", "FILE", "PRAY", "NET:", "DBG:", "LOAD",
+                                         "SAVE", "WRLD", "BMPS", "PNGS", "PSWD"};
     for (std::string_view name : left) {
         if (entry.name == name || entry.nameSpace == name) return false;
     }
@@ -225,7 +225,6 @@ bool NamesHarm(const std::string& source) {
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
     Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue"}, "en");
-    static World world;
     return 0;
 }
 
@@ -236,6 +235,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (data[0] % 4 != 0) source = ScriptMaker(choices).Make();
     if (NamesHarm(source)) return 0;
 
+    World world;
     Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(source);
     if (!script) return 0;
