@@ -26,6 +26,8 @@ public:
     bool Read(VivarionsArchive& archive) override;
 
     Vector2 GetPosition() const;  // in the world; the owner must be alive
+    // Lets go of wires whose other ends can't be trusted any more.
+    virtual void ForgetWires() {}
 
     std::string name;
     std::string description;
@@ -44,6 +46,8 @@ public:
     const char* GetClassName() const override { return "InputPort"; }
     bool Write(VivarionsArchive& archive) override;
     bool Read(VivarionsArchive& archive) override;
+
+    void ForgetWires() override { source = nullptr; }
 
     OutputPort* GetSource() const { return source; }
     // Replaces an earlier connection.
@@ -69,6 +73,8 @@ public:
     const char* GetClassName() const override { return "OutputPort"; }
     bool Write(VivarionsArchive& archive) override;
     bool Read(VivarionsArchive& archive) override;
+
+    void ForgetWires() override { destinations.clear(); }
 
     // In the order of their connection.
     const std::vector<InputPort*>& GetDestinations() const { return destinations; }
@@ -98,6 +104,7 @@ public:
     // A damaged archive may hold wires that only one end knows of. To be called when both ends have
     // been read.
     void DropBadWires();
+    void ForgetWires();
 
     std::vector<std::unique_ptr<InputPort>> inputs;
     std::vector<std::unique_ptr<OutputPort>> outputs;

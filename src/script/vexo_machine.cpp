@@ -74,7 +74,7 @@ void VEXOMachine::StartScriptExecuting(const ScriptHandle& newScript, const Agen
 void VEXOMachine::StopScriptExecuting() {
     if (runState == RunState::Stopped) return;
     runState = RunState::Stopped;
-    --script->useCount;
+    if (script) --script->useCount;  // none while it is read from an archive
     cells = &ScriptCells::Idle();
     next = instruction = cells->GetFirst();
     integers.clear();
