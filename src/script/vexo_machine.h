@@ -150,6 +150,7 @@ public:
     // kind of place the returned reference names. Whoever runs other scripts while it evaluates
     // tells so, since they may free list elements and named variables.
     int GetVariableNumber() const { return variableIndex % 100; }
+    void MarkPlainVariable() { reference = {}; }
     void MarkNamedVariable() { reference = {.root = nullptr, .depth = 0, .named = true}; }
     void NoteScriptsRan() { ++scriptsRan; }
 
