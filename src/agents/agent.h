@@ -84,6 +84,8 @@ public:
     bool running = true;          // PAUS stops it: no updates, no events
     bool markedForDeath = false;  // the agent manager kills it when it next comes by
     std::int32_t tickCounter = 0;
+    // What a creature looks at; its scripts call it _IT_.
+    virtual AgentHandle GetAttendedAgent() { return {}; }
     // What went wrong while the agent was made; empty when nothing did.
     std::string constructionError;
 

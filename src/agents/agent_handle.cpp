@@ -1,11 +1,40 @@
 #include "agents/agent_handle.h"
 
 #include <cstdio>
+#include <utility>
+#include <vector>
 
 #include "agents/agent.h"
 #include "foundation/archive.h"
 
 AgentHandle PointerAgentHandle;
+
+namespace {
+
+bool keepingDeadAgents = false;
+std::vector<HandledAgent*> deadAgents;
+
+}  // namespace
+
+void AgentHandle::KeepDeadAgents() {
+    keepingDeadAgents = true;
+}
+
+void AgentHandle::FreeDeadAgents() {
+    if (!keepingDeadAgents) return;
+    keepingDeadAgents = false;
+    for (HandledAgent* agent : std::exchange(deadAgents, {})) {
+        delete agent;
+    }
+}
+
+void AgentHandle::Dispose(HandledAgent* agent) {
+    if (keepingDeadAgents && agent->IsGarbaged()) {
+        deadAgents.push_back(agent);
+    } else {
+        delete agent;
+    }
+}
 
 HandledAgent& AgentHandle::Require(std::uint32_t bit, int firstCode, const char* kind) const {
     if (agent && !agent->IsGarbaged() && agent->HasType(bit)) return *agent;

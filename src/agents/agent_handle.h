@@ -105,6 +105,10 @@ public:
     HandledAgent* GetIdentity() const { return agent; }
     bool IsLive() const { return agent && !agent->IsGarbaged(); }
 
+    // Between these calls the memory of killed agents stays, though nobody refers to them.
+    static void KeepDeadAgents();
+    static void FreeDeadAgents();
+
     friend bool operator==(const AgentHandle& a, const AgentHandle& b) {
         return a.agent == b.agent;
     }
@@ -116,9 +120,10 @@ public:
 private:
     void Release() {
         if (HandledAgent* old = std::exchange(agent, nullptr); old && --old->referenceCount == 0) {
-            delete old;
+            Dispose(old);
         }
     }
+    static void Dispose(HandledAgent* agent);
     // Throws one of the three texts unless the agent is there and has the bit.
     HandledAgent& Require(std::uint32_t bit, int firstCode, const char* kind) const;
 

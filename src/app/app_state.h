@@ -59,10 +59,12 @@ struct AppState {
     // Image files that have the wrong pixel format and couldn't be changed; shown and emptied.
     std::vector<std::string> imageConversionFailures;
 
-    // Profiler of ticks
-    bool profiling = false;
+    // How long the last ten ticks took on average, as a share of the time that one may take.
+    float GetPace() const;
+
+    // Profiler of agents: ticks, and the sum of their paces
     int32_t profiledTicks = 0;
-    double profiledLoad = 0;
+    double profiledPace = 0;
 
     // Choices of the player that others go by
     bool itOverrideScripts = true;  // creatures act on an agent by its own scripts

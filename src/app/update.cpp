@@ -1,7 +1,6 @@
 #include <SDL3/SDL.h>
 
 #include <iostream>
-#include <numeric>
 #include <utility>
 
 #include "agents/agent_manager.h"
@@ -73,12 +72,9 @@ void HandleKeys() {
 }
 
 void Profile() {
-    if (!appState.profiling) return;
-    const double sum =
-        std::accumulate(appState.tickDurations.begin(), appState.tickDurations.end(), 0);
-    const double period = double(appState.tickLength) * appState.worldSpeed / 50;
+    if (!AgentManager::Instance().profiling) return;
     ++appState.profiledTicks;
-    appState.profiledLoad += float(sum / 10) / float(period);
+    appState.profiledPace += appState.GetPace();
 }
 
 // Dragging with the middle button, and the wheel.
@@ -130,10 +126,13 @@ void App::UpdateApp() {
 
     ReportImageFailures();
     CarryOutDisplayRequests();
+    if (std::exchange(appState.saveRequested, false)) SaveWorld();
     if (std::exchange(appState.quitRequested, false)) {
         FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
         appState.quit = true;
     }
+    const std::string nextWorld = std::exchange(appState.pendingWorldName, {});
+    if (!nextWorld.empty() && !LoadWorld(nextWorld)) return;
     HandleKeys();
     ++appState.tickCount;
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())

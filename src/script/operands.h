@@ -15,10 +15,10 @@ public:
         : machine(source),
           variable(source.FetchVariableReference()),
           reference(source.reference),
-          scriptsRan(source.scriptsRan) {}
+          runs(VEXOMachine::runs) {}
 
     VEXOVar& Get() const {
-        if (scriptsRan != machine.scriptsRan && (reference.named || reference.depth > 0)) {
+        if (runs != VEXOMachine::runs && (reference.named || reference.depth > 0)) {
             VEXOMachine::ThrowRunError(128);
         }
         return variable;
@@ -47,5 +47,5 @@ private:
     VEXOMachine& machine;
     VEXOVar& variable;
     VEXOMachine::Reference reference;
-    std::uint32_t scriptsRan;
+    std::uint32_t runs;
 };

@@ -3,8 +3,12 @@
 #include <sstream>
 #include <vector>
 
+#include "foundation/catalogue.h"
+#include "foundation/numbers.h"
 #include "script/orderiser.h"
+#include "script/scriptorium.h"
 #include "script/vexo_machine.h"
+#include "world/world.h"
 
 namespace {
 
@@ -66,6 +70,27 @@ RequestAnswer Execute(const std::string& source) {
     return {0, std::move(buffer.GetText())};
 }
 
+RequestAnswer Install(const std::vector<std::string>& words, const std::string& source) {
+    const Catalogue& catalogue = Catalogue::Instance();
+    if (words.size() < 5) return {1, catalogue.Get("script_error", 5)};
+    Orderiser compiler;
+    const ScriptHandle script = compiler.OrderFromVXS(source);
+    if (!script) return CompileError(compiler, source);
+
+    const auto number = [&words](std::size_t word) {
+        return static_cast<std::uint32_t>(ToInt32(words[word]));
+    };
+    script->classifier = {number(1), number(2), number(3), number(4)};
+    if (World::Current()->GetScriptorium().InstallScript(script)) {
+        return {0, catalogue.Get("script_error", 0)};
+    }
+    std::ostringstream text;
+    text << catalogue.Get("script_error", 1);
+    script->classifier.WriteText(text, true);
+    text << catalogue.Get("script_error", 2);
+    return {1, text.str()};
+}
+
 // A blank at the front makes an empty first word.
 std::vector<std::string> SplitWords(std::string_view line) {
     std::vector<std::string> words;
@@ -87,5 +112,6 @@ RequestAnswer RunRequest(std::string_view text) {
     text.remove_prefix(text.substr(0, 2) == "\r\n" ? 2 : text.empty() ? 0 : 1);
     if (words.empty()) return {};
     if (words[0] == "execute" || words[0] == "iscr") return Execute(std::string(text));
+    if (words[0] == "scrp") return Install(words, std::string(text));
     return {};
 }

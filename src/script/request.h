@@ -8,6 +8,7 @@
 //
 //     execute                          runs it to its end; the answer is what it wrote
 //     iscr                             the same
+//     scrp FAMILY GENUS SPECIES EVENT  installs it as the event's script
 //
 // Whatever else the first line says does nothing. A request that fails has code 1 and tells why.
 // Exceptions that no script has caused come out of the call.

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <iterator>
 
+#include "agents/agent.h"
+
 namespace {
 
 // Long lists are cut, and nested ones as soon as so many elements have been written in all.
@@ -41,7 +43,10 @@ void AppendElement(std::string& text, VEXOVar& value, int& budget) {
                 text += "<null>";
                 break;
             }
-            text += "<agent " + std::to_string(agent.GetIdentity()->GetUniqueId()) + '>';
+            const Classifier& classifier = agent.GetAgentReference().GetClassifier();
+            text += "<agent " + std::to_string(classifier.family) + ' ' +
+                    std::to_string(classifier.genus) + ' ' + std::to_string(classifier.species) +
+                    '>';
             break;
         }
         case VEXOVar::Kind::String:

@@ -3,6 +3,7 @@
 #include <istream>
 #include <ostream>
 
+#include "agents/agent.h"
 #include "foundation/catalogue.h"
 #include "platform/dialogs.h"
 #include "script/debug_state.h"
@@ -17,16 +18,21 @@ constexpr int frozenAfter = 1000000;  // instructions in one call
 constexpr int nestingLimit = 64;
 int nesting = 0;
 
-// Keeps alive what a machine runs on, which its own script may let go of.
+// Keeps alive what a machine runs on, which its own script may let go of. A script that another one
+// runs in the middle of a command can also end agents whose variables that command has in hand:
+// their memory stays until the outermost script has returned.
 class RunGuard {
 public:
     RunGuard(const AgentHandle& running, const ScriptHandle& code) : owner(running), script(code) {
         if (nesting >= nestingLimit) {
             throw VEXOMachineRunError("Scripts that run other scripts are nested too deeply");
         }
-        ++nesting;
+        if (++nesting == 2) AgentHandle::KeepDeadAgents();
     }
-    ~RunGuard() { --nesting; }
+    ~RunGuard() {
+        owner = nullptr;
+        if (--nesting == 0) AgentHandle::FreeDeadAgents();
+    }
     RunGuard(const RunGuard&) = delete;
     RunGuard& operator=(const RunGuard&) = delete;
 
@@ -69,10 +75,14 @@ void VEXOMachine::StartScriptExecuting(const ScriptHandle& newScript, const Agen
     from = std::move(heldFrom);
     targ = heldOwner;
     owner = std::move(heldOwner);
+    if (owner.IsCreatureAgent()) it = owner.GetAgentReference().GetAttendedAgent();
 }
 
 void VEXOMachine::StopScriptExecuting() {
     if (runState == RunState::Stopped) return;
+    if (VEXOMachine* other = std::exchange(lender, nullptr); other && other->IsRunning()) {
+        other->CopyView(*this);
+    }
     runState = RunState::Stopped;
     if (script) --script->useCount;  // none while it is read from an archive
     cells = &ScriptCells::Idle();
@@ -111,10 +121,24 @@ void VEXOMachine::ClearLocals() {
     usedLocals = 0;
 }
 
+void VEXOMachine::BorrowView(VEXOMachine& other) {
+    CopyView(other);
+    lender = &other;
+}
+
+void VEXOMachine::CopyView(const VEXOMachine& from) {
+    part = from.part;
+    SetTarg(from.targ);
+    const int count = std::max(usedLocals, from.usedLocals);
+    std::copy_n(from.locals.begin(), count, locals.begin());
+    usedLocals = count;
+}
+
 void VEXOMachine::UpdateVM(int quanta) {
-    owner.IsValid();
+    if (owner.IsValid() && owner.GetAgentReference().markedForDeath) return;
     if (runState == RunState::Stopped) return;
     const RunGuard guard(owner, script);
+    ++runs;
     quantaLeft = quanta;
     try {
         Run();
@@ -178,6 +202,7 @@ bool VEXOMachine::AskAboutFrozenScript() {
 // Whoever reports the error may let the script go on: then at the next statement, never in the
 // middle of the operands that weren't read.
 void VEXOMachine::ResumeAfterError() {
+    lender = nullptr;
     if (runState == RunState::Stopped) return;
     runState = RunState::Running;
     if (next->kind == Cell::Command) return;

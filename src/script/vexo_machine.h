@@ -146,13 +146,16 @@ public:
     Agent& RequireOwner();  // run error 8 when OWNR is
     Creature& GetCreatureTarg();
 
-    // For handlers of variables: which of the hundred numbered variables is asked for, and what
-    // kind of place the returned reference names. Whoever runs other scripts while it evaluates
-    // tells so, since they may free list elements and named variables.
+    // Gives the running script the part, target and local variables of another machine, which gets
+    // them back when the script ends without an error.
+    void BorrowView(VEXOMachine& other);
+
+    // For handlers of variables: which of the hundred numbered variables is asked for, and whether
+    // the returned reference is to one that scripts can delete by its name.
     int GetVariableNumber() const { return variableIndex % 100; }
     void MarkPlainVariable() { reference = {}; }
+    static void NoteScriptsRan() { ++runs; }
     void MarkNamedVariable() { reference = {.root = nullptr, .depth = 0, .named = true}; }
-    void NoteScriptsRan() { ++scriptsRan; }
 
     // Text that the script writes and reads; either may be missing.
     void SetOutput(std::ostream* stream);
@@ -182,6 +185,7 @@ private:
     [[noreturn]] static void ThrowEmptyStack();
     bool AskAboutFrozenScript();
     void ClearLocals();
+    void CopyView(const VEXOMachine& from);
     void Resume(MacroScript* running, std::int32_t position, std::int32_t start,
                 const std::string& blocked);
     static std::string NetErrorText(int number);
@@ -210,7 +214,7 @@ private:
     // The last variable
     Reference reference;
     std::uint16_t variableIndex = 0;
-    std::uint32_t scriptsRan = 0;
+    static inline std::uint32_t runs = 0;  // calls of UpdateVM, of all machines
 
     // The script's view of the world
     AgentHandle targ;
@@ -222,6 +226,7 @@ private:
     std::int32_t part = 0;
     std::array<VEXOVar, 100> locals;
     int usedLocals = 0;  // those from here on are integer 0
+    VEXOMachine* lender = nullptr;
 
     // The camera of a saved machine, until it is found in a compound agent again.
     PersistentObject* pendingCamera = nullptr;

@@ -191,13 +191,3 @@ bool HeldVariable::Overlaps(const HeldVariable& other) const {
     return root == otherRoot &&
            (Contains(variable, &other.variable) || Contains(other.variable, &variable));
 }
-
-Agent& VEXOMachine::RequireTarg() {
-    if (!targ.IsValid()) ThrowInvalidAgentHandle(7);
-    return targ.GetAgentReference();
-}
-
-Agent& VEXOMachine::RequireOwner() {
-    if (!owner.IsValid()) ThrowInvalidAgentHandle(8);
-    return owner.GetAgentReference();
-}

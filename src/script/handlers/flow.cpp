@@ -1,5 +1,25 @@
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
 #include "script/handlers/handlers.h"
-#include "script/operands.h"
+#include "script/vexo_machine.h"
+
+namespace {
+
+Classifier FetchClassifier(VEXOMachine& machine) {
+    Classifier classifier;
+    for (std::uint32_t* number : {&classifier.family, &classifier.genus, &classifier.species}) {
+        *number = static_cast<std::uint32_t>(machine.FetchInteger());
+    }
+    return classifier;
+}
+
+// Whose eyes and skin count: the owner's, or the target's for scripts without one.
+AgentHandle RequireViewer(VEXOMachine& machine) {
+    if (machine.GetOwner().IsValid()) return machine.GetOwner();
+    return machine.RequireTarg().GetSelfHandle();
+}
+
+}  // namespace
 
 // The compiler lays out the jumps; the integer stack holds what is under way. Nothing marks which
 // block left an entry there, so a script that jumps out of a block confuses the next one to end.
@@ -80,6 +100,51 @@ void GeneralHandlers::Command_EVER(VEXOMachine& machine) {
     const std::int32_t body = machine.PopInteger();
     machine.JumpTo(body);
     machine.PushInteger(body);
+}
+
+HELP(GeneralHandlers, Command_ENUM) =
+    "Iterate through each agent which conforms to the given classification, setting @#TARG@ to "
+    "point to each valid agent in turn. family, genus and/or species can be zero to act as "
+    "wildcards.  @#NEXT@ terminates the block of code which is executed with each TARG.  After "
+    "an ENUM, TARG is set to @#OWNR@.";
+void GeneralHandlers::Command_ENUM(VEXOMachine& machine) {
+    const std::int32_t next = machine.FetchJump();
+    const Classifier classifier = FetchClassifier(machine);
+    std::vector<AgentHandle> found;
+    AgentManager::Instance().FindByClassifier(classifier, found);
+    machine.Enumerate(found, next);
+}
+
+HELP(GeneralHandlers, Command_ESEE) =
+    "As @#ENUM@, but goes through the agents that @#OWNR@ can see, or @#TARG@ when there is no "
+    "OWNR: those within its range (@#RNGE@), with no wall between them.  See also @#STAR@ and "
+    "@#SEEE@.";
+void GeneralHandlers::Command_ESEE(VEXOMachine& machine) {
+    const std::int32_t next = machine.FetchJump();
+    const AgentHandle viewer = RequireViewer(machine);
+    const Classifier classifier = FetchClassifier(machine);
+    std::vector<AgentHandle> found;
+    AgentManager::Instance().FindVisibleAgents(viewer, found, classifier);
+    machine.Enumerate(found, next);
+}
+
+HELP(GeneralHandlers, Command_ETCH) =
+    "As @#ENUM@, but goes through the agents that @#OWNR@ touches, or @#TARG@ when there is no "
+    "OWNR: those whose bounding boxes overlap its own.  See also @#TTAR@ and @#TOUC@.";
+void GeneralHandlers::Command_ETCH(VEXOMachine& machine) {
+    const std::int32_t next = machine.FetchJump();
+    const AgentHandle viewer = RequireViewer(machine);
+    const Classifier classifier = FetchClassifier(machine);
+    std::vector<AgentHandle> found;
+    if (viewer.IsLive()) {
+        const Agent& agent = viewer.GetAgentReference();
+        AgentManager::Instance().FindByClassifierInRect(
+            classifier,
+            {agent.position.x, agent.position.y, agent.position.x + agent.width,
+             agent.position.y + agent.height},
+            found);
+    }
+    machine.Enumerate(found, next);
 }
 
 HELP(GeneralHandlers, Command_NEXT) =

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <ctime>
-#include <numeric>
 
 #include "app/app_state.h"
 #include "script/handlers/handlers.h"
@@ -111,10 +110,7 @@ HELP(GeneralHandlers, FloatRV_PACE) =
     "took, divided by the time that a tick may take.  Below 1 there is time to spare; above 1 the "
     "game runs slower than it should.";
 float GeneralHandlers::FloatRV_PACE(VEXOMachine&) {
-    const auto& durations = appState.tickDurations;
-    const std::int32_t sum = std::accumulate(durations.begin(), durations.end(), 0);
-    const double period = appState.tickLength * static_cast<double>(appState.worldSpeed) / 50.0;
-    return static_cast<float>(sum) / 10.0f / static_cast<float>(period);
+    return appState.GetPace();
 }
 
 HELP(GeneralHandlers, IntegerRV_RACE) =

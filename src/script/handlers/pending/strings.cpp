@@ -1,4 +1,3 @@
 #include "script/handlers/pending/pending.h"
 
 PENDING_STRING(GeneralHandlers, StringRV_LANG, "")
-PENDING_STRING(GeneralHandlers, StringRV_CHAR, "")
