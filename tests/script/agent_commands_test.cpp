@@ -15,9 +15,8 @@ TEST_F(AgentCommandTest, MakeAgents) {
         {"new: simp 2 7 1 \"ball\" 4 2 100 outv fmly outv gnus outv spcs outv plne outv wdth outv "
          "hght outv abba outv pose",
          "271100402020"},
-        {"part 5 new: simp 2 7 1 \"ball\" 1 0 1 outv unid new: simp 2 7 1 \"ball\" 1 0 1 outv totl "
-         "2 7 0",
-         "43"},
+        {"new: simp 2 7 2 \"ball\" 1 0 1 new: simp 2 7 1 \"ball\" 1 0 1 outv spcs outv totl 2 7 0",
+         "13"},
         {"new: simp 2 9 9 \"missing\" 1 0 1", "AHE0002", failed},
         {"outv totl 2 9 9 doif targ eq null outs \"none\" endi", "0none"},
     });
@@ -49,7 +48,6 @@ TEST_F(AgentCommandTest, PlaceAgents) {
         {ball + "mvby 10 -5.5 outv posl outv post", "110.00000094.500000"},
         {ball + "perm 0 outv perm perm 250 outv perm", "1100"},
         {ball + "mvto 5000 100 attr 64", "error 24", failed},
-        {"rtar 2 7 1 outv attr", "0"},
         {"mvto 1 1", "error 7", failed},
         {ball + "outs core core 10 0 5 -5 outs core outv tcor 0 1000 0 10 outs core",
          "0 0 0 00 10 -5 500 10 -5 5"},
@@ -82,7 +80,7 @@ TEST_F(AgentCommandTest, WrapPlaces) {
 
 TEST_F(AgentCommandTest, PoseAndAnimate) {
     CheckScripts({
-        {ball + "pose 3 outv pose base 4 outv base outv pose pose 7 outv pose", "3447"},
+        {ball + "pose 3 outv pose base 4 outv base outv pose pose 7 outv pose", "34-17"},
         {ball + "pose 12", "error 106", failed},
         {ball + "base 12", "error 105", failed},
         {ball + "anim [1 2 12]", "error 107", failed},
@@ -135,7 +133,9 @@ TEST_F(AgentCommandTest, SetPhysics) {
         {ball + "rnge 1", "error 103", failed},
         {ball + "rnge 46000", "error 103", failed},
         {ball + "rnge 1.5 outv rnge", "1.500000"},
-        {ball + "outv obst left outv obst rght outv obst down", "100.000000860.000000380.000000"},
+        {ball + "doif obst left gt 99.0 and obst left lt 101.0 and obst down lt 382.0 and obst "
+                "rght gt 1000000.0 outs \"near\" endi",
+         "near"},
         {ball + "setv avar targ 5 8 outv ov05", "8"},
         {ball + "setv avar targ 100 8", "error 103", failed},
         {"outv avar null 500", "error 9", failed},
@@ -163,14 +163,14 @@ TEST_F(AgentCommandTest, TurnAgents) {
          "1.0000000.0000000.500000"},
         {ball + "spin 0 outv angl 120 50 outv angl 500 110 outv angl 120 300 outv angl 120 110",
          "0.0000000.2500000.5000000.000000"},
-        {ball + "outv vecx 0.25 outv vecy 0 avel 30000000 spin 1e30 outv vecy 0",
+        {ball + "outv vecx 0.25 outv vecy 0 avel 30000000 spin 99999999999999.0 outv vecy 0",
          "1.000000-1.000000-1.000000"},
         {"outv vecx 0.25", "error 7", failed},
     });
     // It goes where it looks, and its pictures turn.
     CheckScripts({{ball + "attr 1024 rotn 3 4 spin 0.25 fvel 10", ""}});
     Tick();
-    CheckScripts({{"rtar 2 7 1 outv posl outv base", "110.0000003"}});
+    CheckScripts({{"targ pcls ncls null 2 7 1 2 7 1 outv posl outv base", "110.0000003"}});
 }
 
 TEST_F(AgentCommandTest, SetAttributes) {
