@@ -94,9 +94,6 @@ public:
     bool IsEmpty() const { return inputs.empty() && outputs.empty(); }
     InputPort* GetInput(std::int32_t number) const;
     OutputPort* GetOutput(std::int32_t number) const;
-    // Each replaces the port that had the number. Numbers out of range are ignored.
-    void SetInput(std::int32_t number, std::unique_ptr<InputPort> port);
-    void SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port);
     void DisconnectAll();
 
     void Write(VivarionsArchive& archive);
@@ -108,4 +105,9 @@ public:
 
     std::vector<std::unique_ptr<InputPort>> inputs;
     std::vector<std::unique_ptr<OutputPort>> outputs;
+
+private:
+    friend class Agent;
+    void SetInput(std::int32_t number, std::unique_ptr<InputPort> port);
+    void SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port);
 };

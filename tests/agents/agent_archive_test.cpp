@@ -166,11 +166,11 @@ TEST(AgentArchive, DamageIsRefusedAndClearedAway) {
     AgentWorld world;
     const AgentHandle first = world.Add({2, 1, 1});
     const AgentHandle second = world.Add({2, 1, 1});
-    PortBundle& ports = first.GetAgentReference().ports;
-    ports.SetOutput(0, std::make_unique<OutputPort>(first, "out", "", Vector2{}));
-    PortBundle& others = second.GetAgentReference().ports;
-    others.SetInput(2, std::make_unique<InputPort>(second, "in", "", Vector2{}));
-    others.GetInput(2)->ConnectTo(*ports.GetOutput(0));
+    Agent& sender = first.GetAgentReference();
+    sender.SetOutputPort(0, std::make_unique<OutputPort>(first, "out", "", Vector2{}));
+    Agent& receiver = second.GetAgentReference();
+    receiver.SetInputPort(2, std::make_unique<InputPort>(second, "in", "", Vector2{}));
+    receiver.ports.GetInput(2)->ConnectTo(*sender.ports.GetOutput(0));
     const std::string saved = Save(world.manager);
     Load(world.manager, saved);
     std::vector<AgentHandle> found;
