@@ -87,6 +87,8 @@ public:
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,
                                   std::int32_t plane);
+    // A plane for a creature, so that no two creatures are drawn through each other.
+    std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 
     // ---- After files have changed ---------------------------------------------------------------
 
