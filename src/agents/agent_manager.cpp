@@ -103,6 +103,7 @@ void AgentManager::KillAllAgents() {
         for (AgentWalk walk; Agent* agent = walk.Next();)
             KillAgent(agent);
     }
+    KillAgent(PointerAgentHandle);  // one that couldn't be made well is in no list
 }
 
 void AgentManager::CollectGarbage() {

@@ -345,6 +345,7 @@ void Agent::BumpIntoOthers(Vector2 from) {
             continue;
         }
         BumpInto(*other, centre, from);
+        other->RefreshPresence();  // its next turn starts from its speeds
         WrapIntoMetaRoom(metaRoom);
         RefreshPresence();
         CallScript(ScriptEvent::impact, VEXOVar(AgentHandle(other)), VEXOVar::NoParameter);

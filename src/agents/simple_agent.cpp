@@ -4,7 +4,9 @@
 
 #include "app/app_state.h"
 #include "foundation/numbers.h"
-#include "images/entity_image.h"
+#include "images/cloned_entity_image.h"
+#include "images/gallery.h"
+#include "images/tint_manager.h"
 
 namespace {
 
@@ -20,16 +22,23 @@ SimpleAgent::SimpleAgent() {
 
 SimpleAgent::SimpleAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
                          std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane,
-                         bool /*clone*/)
+                         bool clone)
     : SimpleAgent() {
     classifier = type;
     uniqueId = static_cast<std::int32_t>(id);
     ownPlane = plane;
+    imageIsClone = clone;
     try {
         const Point place = Rounded(position);
         const auto first = static_cast<std::uint32_t>(firstImage);
         const auto count = static_cast<std::uint32_t>(imageCount);
-        image = std::make_unique<EntityImage>(gallery, count, plane, place.x, place.y, first);
+        if (clone) {
+            image =
+                std::make_unique<ClonedEntityImage>(gallery, plane, place.x, place.y, first, count);
+            image->ShowInMainCamera(true);
+        } else {
+            image = std::make_unique<EntityImage>(gallery, count, plane, place.x, place.y, first);
+        }
         InitImageTables();
         TakeImageSize();
     } catch (const BasicException& error) {
@@ -130,7 +139,102 @@ void SimpleAgent::ApplyPlane(std::int32_t plane) {
     }
 }
 
+// ---- Images of its own --------------------------------------------------------------------------
+
+// Puts another picture in the place of this one, which goes on with the same shader and frames.
+void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement) {
+    const bool shown = image->IsInMainCamera();
+    ShaderParams params{};
+    const Point frame = image->GetDefaultSize();
+    if (frame.x > 0 && frame.y > 0) replacement->SetDefaultSize(frame.x, frame.y);
+    const std::string& shader = image->GetShaderName();
+    if (!shader.empty()) {
+        params = image->GetSprite().GetShader().params.value_or(params);
+        replacement->SetShader(shader, &params);
+        replacement->SetShaderExtent(image->GetShaderExtent());
+    }
+    image = std::move(replacement);
+    if (shown) {
+        image->ShowInMainCamera(true);
+    } else {
+        image->HideFromMainCamera();
+    }
+    SetImageScreenLayer(screenLayer);
+    SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+}
+
+bool SimpleAgent::CloneImage(bool onlyCurrentFrame) {
+    if (!image) return false;
+    const Point place = Rounded(position);
+    const bool wasTinted = !imageIsClone && image->IsTinted();
+    const auto tint = image->GetTint();
+    ReplaceImage(std::make_unique<ClonedEntityImage>(image->GetGalleryFile(), image->GetPlane(),
+                                                     place.x, place.y, image->GetAbsoluteBase(),
+                                                     onlyCurrentFrame ? 1 : 0));
+    imageIsClone = true;
+    if (wasTinted) {
+        TintManager table;
+        table.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
+                             static_cast<std::uint8_t>(tint[4]));
+        TintClone(table);
+    }
+    return true;
+}
+
+void SimpleAgent::UncloneImage(std::int32_t) {
+    if (!image || !imageIsClone) return;
+    const std::int32_t pose = image->GetPose();
+    const Point place = Rounded(position);
+    ReplaceImage(std::make_unique<EntityImage>(image->GetGalleryFile(), image->GetImageCount(),
+                                               image->GetPlane(), place.x, place.y,
+                                               image->GetAbsoluteBase()));
+    image->SetPose(pose);
+    imageIsClone = false;
+}
+
+void SimpleAgent::TintClone(const TintManager& tint) {
+    if (Gallery* gallery = image->GetGallery()) gallery->ApplyTint(tint);
+    const TintParams& t = tint.GetParams();
+    image->SetTint(t.red, t.green, t.blue, t.rotation, t.swap);
+}
+
 // ---- Effects ------------------------------------------------------------------------------------
+
+void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurrentFrame) {
+    if (!image) return;
+    if (!onlyCurrentFrame && !imageIsClone) {
+        image->UseWholeGallery();
+        if (tint) {
+            const TintParams& t = tint->GetParams();
+            image->SetTint(t.red, t.green, t.blue, t.rotation, t.swap);
+        } else {
+            image->ClearTint();
+        }
+        return;
+    }
+    // The images themselves change: new ones, since tints don't add up.
+    const std::int32_t pose = image->GetPose();
+    const auto frames = image->GetAnimation();
+    const std::vector<std::uint8_t> animation(frames.begin(), frames.end());
+    image->ClearTint();
+    if (!CloneImage(onlyCurrentFrame)) return;
+    if (!onlyCurrentFrame) {
+        image->SetPose(pose);
+        image->SetAnimation(animation);
+    }
+    if (tint) TintClone(*tint);
+}
+
+bool SimpleAgent::QueryTint(TintParams& tint, std::int32_t) const {
+    if (!image || !image->IsTinted()) return false;
+    const auto& stored = image->GetTint();
+    tint.red = stored[0];
+    tint.green = stored[1];
+    tint.blue = stored[2];
+    tint.rotation = static_cast<std::uint8_t>(stored[3]);
+    tint.swap = static_cast<std::uint8_t>(stored[4]);
+    return true;
+}
 
 void SimpleAgent::SetShader(const std::string& name, const ShaderParams* params, std::int32_t) {
     if (!image) return;

@@ -24,6 +24,8 @@ public:
     bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part) override;
     bool SetFrameRate(std::uint8_t rate, std::int32_t part) override;
     bool IsAnimationOver(std::int32_t part) const override;
+    bool CloneImage(bool onlyCurrentFrame) override;
+    void UncloneImage(std::int32_t part) override;
     void DrawLine(Vector2 from, Vector2 to, const LineStyle& style) override;
     void ResetLines() override;
     std::int32_t GetPlane(std::int32_t part) const override;
@@ -32,6 +34,8 @@ public:
     void ApplyPlane(std::int32_t plane) override;
 
     // Effects
+    void ApplyTint(const TintManager* tint, std::int32_t part, bool onlyCurrentFrame) override;
+    bool QueryTint(TintParams& tint, std::int32_t part) const override;
     void SetShader(const std::string& name, const ShaderParams* params, std::int32_t part) override;
     void GetShader(std::string& name, ShaderParams* params, std::int32_t part) const override;
     void SetShaderBleed(const ShaderMargins& margins, std::int32_t part) override;
@@ -42,6 +46,8 @@ public:
     PERSISTENT_MEMBERS(SimpleAgent)
 
 private:
+    void ReplaceImage(std::unique_ptr<EntityImage> replacement);
+    void TintClone(const TintManager& tint);
     void DescribeOldTint(SaveRecord& record);
     void DescribeOldTint(LoadRecord& record);
 

@@ -21,6 +21,11 @@ public:
     // Once for every tick.
     static void UpdateApp();
 
+    // The world. The first is false when neither the archive nor its backup can be loaded.
+    static bool LoadWorld(const std::string& name);
+    static void SaveWorld();
+    static void CloseWorld();
+
     static void ShutDown();
 
     // Window

@@ -17,6 +17,7 @@ void App::ShutDown() {
     DisplayEngine::Instance().Shutdown();
     user.Write();
 
+    CloseWorld();
     ProgressIndicator::Unload();
     MainCamera::Destroy();
     DisplayEngine::Replace(nullptr);

@@ -132,5 +132,6 @@ bool App::Init() {
     LoadProgressIndicator();
     LogStep("Reinitialising catalogue files");
     InitLocalisation();
-    return true;
+    LogStep("Loading Startup world");
+    return LoadWorld("Startup");
 }

@@ -126,10 +126,13 @@ void App::UpdateApp() {
 
     ReportImageFailures();
     CarryOutDisplayRequests();
+    if (std::exchange(appState.saveRequested, false)) SaveWorld();
     if (std::exchange(appState.quitRequested, false)) {
         FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
         appState.quit = true;
     }
+    const std::string nextWorld = std::exchange(appState.pendingWorldName, {});
+    if (!nextWorld.empty() && !LoadWorld(nextWorld)) return;
     HandleKeys();
     ++appState.tickCount;
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())

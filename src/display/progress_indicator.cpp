@@ -74,6 +74,11 @@ void ProgressIndicator::Start(Kind kind, const std::string& worldName) {
     engine.SetProgressImage(bar);
 }
 
+void ProgressIndicator::SetTotal(std::int32_t steps) {
+    if (pictures && MainCamera::Instance().progressShown)
+        DisplayEngine::Instance().BeginProgress(steps);
+}
+
 void ProgressIndicator::Advance(std::int32_t steps) {
     if (pictures && MainCamera::Instance().progressShown)
         DisplayEngine::Instance().AdvanceProgress(steps);

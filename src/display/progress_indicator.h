@@ -16,6 +16,8 @@ public:
 
     // The world of the start shows none. Does nothing while one is shown.
     static void Start(Kind kind, const std::string& worldName);
+    // How many steps there will be.
+    static void SetTotal(std::int32_t steps);
     static void Advance(std::int32_t steps);
     // Also without a start, and without an error whatever happens.
     static void End();

@@ -40,7 +40,6 @@ VivarionsArchive::VivarionsArchive(std::istream& stream, bool readVersion59As60)
     try {
         char found[headerSize];
         input->read(found, headerSize);
-        compressedCount += static_cast<std::uint32_t>(input->gcount());
         if (input->gcount() != headerSize || std::memcmp(found, header, headerSize) != 0) {
             throw Exception("CRA0002: Not a vivarions archive");
         }
@@ -139,8 +138,7 @@ void VivarionsArchive::Refill() {
             input->read(reinterpret_cast<char*>(compressed.get()), bufferSize);
             zlib.next_in = compressed.get();
             zlib.avail_in = static_cast<uInt>(input->gcount());
-            compressedCount += zlib.avail_in;
-            if (progress) progress(compressedCount);
+            if (progress) progress(zlib.avail_in);
         }
         const uInt roomBefore = zlib.avail_out;
         const int result = inflate(&zlib, Z_NO_FLUSH);

@@ -56,7 +56,8 @@ public:
     ExportMode GetExportMode() const { return exportMode; }
     void SetIntoRunningWorld(bool running) { intoRunningWorld = running; }
     bool IsIntoRunningWorld() const { return intoRunningWorld; }
-    void SetProgress(std::function<void(std::uint32_t compressedBytes)> callback) {
+    // Hears how many more bytes of the file were read.
+    void SetProgress(std::function<void(std::uint32_t bytes)> callback) {
         progress = std::move(callback);
     }
     // The zlib level of every later writer, 0 to 9.
@@ -132,7 +133,6 @@ private:
     std::istream* input = nullptr;
     std::ostream* output = nullptr;
     int version = 0;
-    std::uint32_t compressedCount = 0;
     bool zlibEnded = false;
     bool finished = false;
     std::function<void(std::uint32_t)> progress;

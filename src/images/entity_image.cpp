@@ -197,6 +197,11 @@ std::string EntityImage::GetGalleryName() const {
     return sprite.gallery ? sprite.gallery->name : std::string();
 }
 
+void EntityImage::UseWholeGallery() {
+    if (const uint32_t count = GetGalleryCount(); count > firstImage)
+        imageCount = count - firstImage;
+}
+
 uint32_t EntityImage::GetGalleryCount() const {
     return sprite.gallery ? sprite.gallery->GetCount() : 0;
 }

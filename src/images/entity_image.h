@@ -80,10 +80,16 @@ public:
     Gallery* GetGallery() const { return sprite.gallery; }
     // The full path; empty without a gallery.
     std::string GetGalleryName() const;
+    const FilePath& GetGalleryFile() const { return galleryFile; }
     uint32_t GetGalleryCount() const;
+    // From now on the picture may use all images from its first one on.
+    void UseWholeGallery();
     bool IsGallery32Bit() const;
     // The size of the frames that a gallery of one uncut picture is cut into.
     virtual void SetDefaultSize(int32_t frameWidth, int32_t frameHeight);
+    Point GetDefaultSize() const {
+        return {static_cast<int32_t>(defaultWidth), static_cast<int32_t>(defaultHeight)};
+    }
     // Tells that a gallery has other images now. True when it is this picture's.
     bool GalleryChanged(const Gallery* gallery);
     // Writes the gallery in its own format. False when that failed, or when there is none.

@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 
 #include "platform/paths.h"
 
@@ -80,4 +81,34 @@ bool RenameDurably(std::string_view from, std::string_view to) {
     if (std::rename(source.c_str(), target.c_str()) != 0) return false;
     FlushFolderOf(target);
     return true;
+}
+
+bool FlushToDisk(std::string_view name) {
+    const int descriptor = open(ResolvePath(name).c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return false;
+    const bool flushed = fsync(descriptor) == 0;
+    close(descriptor);
+    return flushed;
+}
+
+bool KeepUnderSecondName(std::string_view name, std::string_view second) {
+    const std::string source = ResolvePath(name);
+    const std::string target = ResolvePath(second);
+    const std::string between = target + ".new";
+    unlink(between.c_str());
+    if (link(source.c_str(), between.c_str()) != 0) {
+        std::error_code error;
+        if (!std::filesystem::copy_file(source, between, error) || !FlushToDisk(between)) {
+            const int reason = error ? error.value() : errno;
+            unlink(between.c_str());
+            errno = reason;
+            return false;
+        }
+    }
+    const bool renamed = RenameDurably(between, target);
+    // A rename between two names of one file leaves both.
+    const int reason = errno;
+    unlink(between.c_str());
+    errno = reason;
+    return renamed;
 }

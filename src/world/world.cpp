@@ -1,9 +1,20 @@
 #include "world/world.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "agents/agent_manager.h"
+#include "agents/pointer_agent.h"
 #include "agents/script_event.h"
+#include "app/app_state.h"
+#include "creature/moniker.h"
 #include "display/camera_world.h"
+#include "display/display_engine.h"
+#include "foundation/archive.h"
+#include "foundation/catalogue.h"
+#include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
+#include "net/modules.h"
 #include "script/scriptorium.h"
 #include "world/map.h"
 
@@ -18,6 +29,8 @@ World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scri
 }
 
 World::~World() {
+    for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
+        module->WorldClosing();
     AgentManager::Instance().KillAllAgents();
     if (current != this) return;
     current = nullptr;
@@ -25,9 +38,97 @@ World::~World() {
     cameraWorld = {};
 }
 
+void World::Init() {
+    DisplayEngine& engine = DisplayEngine::Instance();
+    engine.screenTint = {};
+    pixelFormat = engine.GetPixelFormat();
+
+    const struct {
+        const char* name;
+        VEXOVar value;
+    } defaults[] = {
+        {"engine_debug_keys", VEXOVar(1)},
+        {"engine_full_screen_toggle", VEXOVar(1)},
+        {"engine_dumb_vivarions", VEXOVar(0)},
+        {"engine_zlib_compression", VEXOVar(6)},
+        {"engine_multiple_birth_first_chance", VEXOVar(0.0f)},
+        {"engine_multiple_birth_subsequent_chance", VEXOVar(0.0f)},
+        {"engine_multiple_birth_maximum", VEXOVar(1)},
+        {"engine_multiple_birth_identical_chance", VEXOVar(0.5f)},
+        {"engine_synchronous_learning", VEXOVar(0)},
+        {"engine_metabolic_fairness", VEXOVar(0)},
+        {"engine_chattiness_chance", VEXOVar(0.14f)},
+        {"engine_distance_before_port_line_warns", VEXOVar(600.0f)},
+        {"engine_distance_before_port_line_snaps", VEXOVar(800.0f)},
+    };
+    for (const auto& entry : defaults)
+        gameVariables[entry.name] = entry.value;
+
+    uniqueIdentifier =
+        Catalogue::Instance().Get("World Friendly Name", 0) + "-" + GenerateMonikerCode("", "");
+    MakeFirstPlace();
+    PointerAgentHandle = AgentManager::Instance().CreatePointer();
+}
+
+// Somewhere to stand before scripts have built anything.
+void World::MakeFirstPlace() {
+    constexpr float size = 8000;
+    if (map->GetWidth() < size && map->GetHeight() < size)
+        map->SetSize(size, size, map->GetCellSize());
+    std::string background = "GreatOutdoors";
+    Configurator::User().Get("Default Background", background);
+    const int place = map->AddMetaRoom(0, 0, 800, 600, background);
+    map->AddRoom(place, 0, 200, 0, 0, 100, 300);
+    const int upperRight = map->AddRoom(place, 200, 400, 0, 0, 300, 200);
+    map->AddRoom(place, 0, 200, 100, 300, 500, 500);
+    const int lowerRight = map->AddRoom(place, 200, 400, 300, 200, 500, 500);
+    map->SetDoorPermeability(upperRight, lowerRight, 0);
+    map->SetCurrentMetaRoom(place);
+    map->SetSize(map->GetWidth(), map->GetHeight(), 200);
+}
+
 VEXOVar& World::GetGameVar(const std::string& name) {
     if (name.empty()) throw BasicException("Empty string GAME variables not allowed");
     return gameVariables[name];
+}
+
+void World::ReadEngineGameVars() {
+    const auto number = [this](const char* name) { return GetGameVar(name).GetInteger(); };
+    const std::int32_t day = number("engine_LengthOfDayInMinutes");
+    if (day != 0) calendar.minutesPerDay = day;
+    const std::int32_t season = number("engine_LengthOfSeasonInDays");
+    if (season != 0) calendar.daysPerSeason = season;
+    const std::int32_t seasons = number("engine_NumberOfSeasons");
+    if (seasons != 0) {
+        calendar.seasonsPerYear = seasons;
+        if (day != 0 && season != 0)
+            calendar.daysPerYear = std::int32_t(std::uint32_t(seasons) * std::uint32_t(season));
+    }
+
+    const bool carries = number("engine_pointerCanCarryObjectsBetweenMetaRooms") != 0;
+    if (PointerAgentHandle.IsPointerAgent())
+        PointerAgentHandle.GetPointerAgentReference().canCarryBetweenMetaRooms = carries;
+
+    const VEXOVar& ownPassword = GetGameVar("engine_password");
+    if (ownPassword.GetKind() == VEXOVar::Kind::String) password = ownPassword.GetString();
+    if (passwordOfNextWorld) password = *std::exchange(passwordOfNextWorld, std::nullopt);
+
+    // Copies for those who look at them often
+    const VEXOVar& plane = GetGameVar("engine_plane_for_lines");
+    constexpr std::int32_t usualPlane = 9998;
+    if (plane.GetKind() == VEXOVar::Kind::Integer)
+        appState.mapLinePlane = plane.GetInteger() == 0 ? usualPlane : plane.GetInteger();
+    appState.soundsAtMaximumLevel = number("engine_playAllSoundsAtMaximumLevel") != 0;
+    appState.skeletonDoubleSpeed = number("engine_SkeletonUpdateDoubleSpeed") != 0;
+    const auto takeFloat = [this](const char* variable, float& target) {
+        const VEXOVar& value = GetGameVar(variable);
+        if (value.GetKind() == VEXOVar::Kind::Float) target = value.GetFloat();
+    };
+    takeFloat("engine_distance_before_port_line_warns", appState.wireWarnDistance);
+    takeFloat("engine_distance_before_port_line_snaps", appState.wireSnapDistance);
+
+    // A level that zlib doesn't know would make every later save fail.
+    VivarionsArchive::SetCompressionLevel(std::clamp(number("engine_zlib_compression"), 0, 9));
 }
 
 void World::SetSelectedCreature(const AgentHandle& creature) {

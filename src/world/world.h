@@ -9,18 +9,28 @@
 #include <vector>
 
 #include "agents/agent_handle.h"
+#include "display/shader_params.h"
+#include "foundation/file_path.h"
+#include "images/tint_manager.h"
 #include "script/vexo_var.h"
 #include "world/calendar.h"
 #include "world/world_message.h"
 
 class Map;
 class Scriptorium;
+class VivarionsArchive;
 
 // Named script values. References to them stay good until they are deleted.
 using GameVariables = std::map<std::string, VEXOVar, std::less<>>;
 
 // Those that scripts call ZIDA: they stay for the whole run and are never saved.
 extern GameVariables engineVariables;
+
+// A shader that an agent has laid over the whole picture.
+struct FullscreenShaderEffect {
+    AgentHandle owner;
+    ShaderCall call;
+};
 
 // All that belongs to one saved world: its scripts, its map, its clock, its variables and the
 // messages on their way. The agents belong to the agent manager, and go with the world.
@@ -39,6 +49,28 @@ public:
     std::uint32_t GetTick() const { return tick; }
     void SetTick(std::uint32_t value) { tick = value; }
     Calendar calendar;
+
+    // ---- Beginning and saving -------------------------------------------------------------------
+
+    // A new world with an empty place and the pointer. Once, before anything else.
+    void Init();
+    // Loads the world of this name, or begins it when its folder holds none. Once, after Init.
+    // False after the player was told why not; the world is of no use then.
+    struct LoadOptions {
+        bool useBackup = false;
+        bool readVersion59As60 = false;
+    };
+    bool Load(const std::string& worldName, LoadOptions options);
+    // Replaces the world's archive. False after the player was told why not; the files then are as
+    // they were.
+    bool Save();
+    bool Write(VivarionsArchive& archive);
+    bool Read(VivarionsArchive& archive, std::int32_t size);
+    bool IsReading() const { return reading; }
+    // Runs the script folders that this world hasn't run yet.
+    void RunBootstrap();
+
+    std::int32_t archiveVersion = -1;  // of the archive that it was read from
 
     // ---- Name and folder ------------------------------------------------------------------------
 
@@ -70,6 +102,8 @@ public:
     // Makes the variable when there is none. Throws for an empty name.
     VEXOVar& GetGameVar(const std::string& name);
     GameVariables& GetGameVariables() { return gameVariables; }
+    // Copies those that steer the engine to where they are looked at.
+    void ReadEngineGameVars();
 
     // ---- Messages -------------------------------------------------------------------------------
 
@@ -83,7 +117,49 @@ public:
     const AgentHandle& GetSelectedCreature() const { return selectedCreature; }
     void SetSelectedCreature(const AgentHandle& creature);
 
+    // ---- Files outside the archive --------------------------------------------------------------
+
+    // Whether such a file belongs to the world depends on whether the world is saved afterwards.
+    // So the next load moves what was made since the last save into the folder "Basement", and in
+    // time what was given up before a save into the "Attic". The "Porch" keeps the files of
+    // creatures that came in, until it is known whether they stay.
+    void MarkFileForBasement(const FilePath& file);  // given up
+    void MarkFileCreated(const FilePath& file);
+    static std::string GetBasementDirectory();
+    static std::string GetPorchDirectory();
+    std::vector<std::string> porchImports;
+
+    // ---- Looks ----------------------------------------------------------------------------------
+
+    std::vector<TintManager> tints;
+    std::vector<FullscreenShaderEffect> shaderEffects;
+    bool shaderEffectsChanged = true;  // the cameras have not taken them over yet
+
 private:
+    void MakeFirstPlace();
+    void ReadArchive(const std::string& file, LoadOptions options);
+    void BeginWithoutArchive();
+    void FinishLoading();
+    template <class Record>
+    void Describe(Record& record);
+    template <class Record>
+    void DescribeLooks(Record& record);
+    template <class Record>
+    void DescribeTints(Record& record);
+    template <class Record>
+    void DescribeGameVariables(Record& record);
+    template <class Record>
+    void DescribeMessages(Record& record);
+    template <class Record>
+    void DescribeFiles(Record& record);
+    void WriteModules(VivarionsArchive& archive) const;
+    static void ReadModules(VivarionsArchive& archive);
+    std::vector<std::string> FindNewBootstrapFolders() const;
+    void InstallBootstrapFolders(const std::vector<std::string>& fresh);
+    void RestoreFromBasement();
+    void MoveToAttic();
+    void ImportFromPorch();
+
     void Deliver(const WorldMessage& message);
 
     static inline World* current = nullptr;
@@ -91,9 +167,18 @@ private:
     std::unique_ptr<Map> map;
     std::unique_ptr<Scriptorium> scriptorium;
     std::string name;
+    bool loaded = false;
+    bool reading = false;
+    // The archive on the disk is the one that was loaded: the next save keeps it as the backup.
+    bool backupPending = false;
+    std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
     AgentHandle selectedCreature;
     std::deque<WorldMessage> messages;
     std::multimap<std::uint32_t, WorldMessage> delayedMessages;  // by the tick when they are due
+    std::vector<std::string> bootstrapFoldersRun;
+    std::vector<FilePath> filesGivenUp;
+    std::vector<FilePath> filesForAttic;
+    std::vector<FilePath> filesCreated;
 };

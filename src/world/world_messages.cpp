@@ -1,4 +1,5 @@
 #include <chrono>
+#include <optional>
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
@@ -59,19 +60,21 @@ void World::DeliverMessages() {
     // the tick.
     constexpr std::size_t mostExtra = 4096;
     std::size_t left = messages.size() + mostExtra;
+    // Whether a message is void shows only where it lies: to move it makes a dead sender none.
     for (;;) {
-        WorldMessage message;
+        std::optional<WorldMessage> message;
         if (!messages.empty() && left > 0) {
             --left;
-            message = std::move(messages.front());
+            if (!messages.front().IsVoid()) message = std::move(messages.front());
             messages.pop_front();
         } else if (!delayedMessages.empty() && delayedMessages.begin()->first <= tick) {
-            message = std::move(delayedMessages.begin()->second);
-            delayedMessages.erase(delayedMessages.begin());
+            const auto first = delayedMessages.begin();
+            if (!first->second.IsVoid()) message = std::move(first->second);
+            delayedMessages.erase(first);
         } else {
             return;
         }
-        if (!message.IsVoid()) Deliver(message);
+        if (message) Deliver(*message);
     }
 }
 

@@ -12,8 +12,7 @@
 //          #include "script/vexo_machine.h"
 //
 //          HELP(AgentHandlers, Command_TICK) =
-//              "Starts the timer of @#TARG@: its Timer script runs every tick_rate ticks.  0 stops
-//              " "the timer.";
+//              "Runs the Timer script of @#TARG@ every tick_rate ticks; 0 stops that.";
 //          void AgentHandlers::Command_TICK(VEXOMachine& machine) {
 //              ...
 //          }
@@ -23,8 +22,7 @@
 // links to another word ("@#NEW: SIMP@") or to a table of the reference ("@#Script Numbers@"), <p>
 // and <br> break lines, "<" and ">" are written &lt; and &gt;. Parameters are called as in the row.
 //
-// The second words of a namespace have handlers of their own; the machine finds them. A command
-// that blocks is called again from the second word on, with its operands already read.
+// The second words of a namespace have handlers of their own, and the first word has none.
 
 #include <cstdint>
 #include <string>

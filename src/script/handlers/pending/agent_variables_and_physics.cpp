@@ -19,8 +19,6 @@ PENDING_INTEGER(AgentHandlers, IntegerRV_ELAS, "")
 PENDING_INTEGER(GeneralHandlers, IntegerRV_LEFT, "")
 PENDING_INTEGER(GeneralHandlers, IntegerRV_RGHT, "")
 PENDING_INTEGER(GeneralHandlers, IntegerRV_UP, "")
-PENDING_NUMBERED(AgentHandlers, Variable_OV)
-PENDING_NUMBERED(AgentHandlers, Variable_MV)
 PENDING_VARIABLE(
     AgentHandlers, Variable_VELX,
     "Horizontal velocity in pixels per tick.  When read, the value is rounded to the nearest "

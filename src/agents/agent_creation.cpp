@@ -1,0 +1,79 @@
+// Agents that the engine makes by itself, and what happens to all of them when files change.
+
+#include <sstream>
+
+#include "agents/agent_manager.h"
+#include "agents/pointer_agent.h"
+#include "display/main_camera.h"
+#include "foundation/catalogue.h"
+#include "foundation/error_message.h"
+#include "foundation/file_path.h"
+
+namespace {
+
+constexpr const char* pointerTag = "Pointer Information";
+
+// The first numbers of a text of the catalogue; 0 for those that aren't there.
+template <class... Numbers>
+void ReadNumbers(int index, Numbers&... numbers) {
+    std::istringstream text(Catalogue::Instance().Get(pointerTag, index));
+    ((text >> numbers ? void() : void(numbers = 0)), ...);
+}
+
+}  // namespace
+
+FilePath AgentManager::MakeSpriteFilePath(const std::string& name) {
+    return FilePath(name + ".s16", DirectoryKind::Images);
+}
+
+AgentHandle AgentManager::CreatePointer() {
+    constexpr const char* context = "AgentManager::CreatePointer";
+    try {
+        Classifier type;
+        ReadNumbers(0, type.family, type.genus, type.species);
+        Vector2 hotspot;
+        ReadNumbers(1, hotspot.x, hotspot.y);
+        const FilePath gallery = MakeSpriteFilePath(Catalogue::Instance().Get(pointerTag, 2));
+        std::int32_t imageCount = 0;
+        std::int32_t firstImage = 0;
+        std::int32_t blockWidth = 0;
+        std::int32_t blockHeight = 0;
+        if (Catalogue::Instance().GetCount(pointerTag) >= 5) {
+            ReadNumbers(3, imageCount, firstImage);
+            ReadNumbers(4, blockWidth, blockHeight);
+        }
+        auto* pointer = new PointerAgent(type, AllocateUniqueId(), gallery, imageCount, firstImage);
+        const AgentHandle handle = pointer;
+        if (blockWidth > 0 && blockHeight > 0) pointer->SetBlockSize(blockWidth, blockHeight, 0);
+        if (!pointer->constructionError.empty()) {
+            std::ostringstream report;
+            report << "Pointer Agent:\nFamily: " << type.family << " Genus: " << type.genus
+                   << " Species: " << type.species << "\nGallery: " << gallery.GetName() << '\n'
+                   << pointer->constructionError;
+            ErrorMessageHandler::NonLocalisable(report.str(), context);
+            return handle;
+        }
+        pointer->hotspotOffset = hotspot;
+        Register(*pointer);
+        MainCamera::Instance().pointerImage = pointer->GetMainImage();
+        return handle;
+    } catch (const BasicException& error) {
+        ErrorMessageHandler::ShowException(error, context);
+        return nullptr;
+    }
+}
+
+void AgentManager::RebindGalleryOnAllAgents(const Gallery* gallery) {
+    for (AgentWalk walk; Agent* agent = walk.Next();) {
+        try {
+            agent->RebindGallery(gallery);
+        } catch (const std::exception&) {
+            // The others are to be told all the same.
+        }
+    }
+}
+
+void AgentManager::GalleryReloaded(Gallery& gallery) {
+    for (AgentWalk walk; Agent* agent = walk.Next();)
+        agent->GalleryReloaded(gallery);
+}

@@ -1,0 +1,63 @@
+#include "app/app.h"
+#include "app/app_state.h"
+#include "foundation/directory_manager.h"
+#include "foundation/error_message.h"
+#include "foundation/log.h"
+#include "world/world.h"
+
+namespace {
+
+std::unique_ptr<World> theWorld;
+
+// Replaces the world by one that is loaded from its archive.
+bool TryWorld(const std::string& name, World::LoadOptions options) {
+    theWorld.reset();
+    theWorld = std::make_unique<World>();
+    theWorld->Init();
+    return theWorld->Load(name, options);
+}
+
+// Some worlds say that they are of version 59 and hold what version 60 does.
+bool TryBothVersions(const std::string& name, bool useBackup) {
+    if (TryWorld(name, {.useBackup = useBackup})) return true;
+    if (theWorld->archiveVersion != 59) return false;
+    FlightRecorder::Log(FlightRecorder::Fatal,
+                        "%s '%s' is marked version 59 and failed to read, trying it as version "
+                        "60...",
+                        useBackup ? "Backup world" : "World", name.c_str());
+    return TryWorld(name, {.useBackup = useBackup, .readVersion59As60 = true});
+}
+
+}  // namespace
+
+bool App::LoadWorld(const std::string& name) {
+    // The world may bring texts of its own.
+    DirectoryManager::SetCurrentWorld(name);
+    InitLocalisation();
+    if (TryBothVersions(name, false)) return true;
+    FlightRecorder::Log(FlightRecorder::Fatal, "World load failed for '%s', trying backup...",
+                        name.c_str());
+    if (TryBothVersions(name, true)) return true;
+
+    FlightRecorder::Log(FlightRecorder::Fatal, "FATAL: Backup world load also failed for '%s'",
+                        name.c_str());
+    appState.worldFailed = true;
+    ErrorMessageHandler::NonLocalisable(
+        "Failed to load world '" + name + "' - both main and backup loads failed.",
+        "App::LoadWorld");
+    appState.quit = true;
+    return false;
+}
+
+void App::SaveWorld() {
+    World* const world = World::Current();
+    if (!world || world->Save()) return;
+    FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'", world->GetName().c_str());
+    // What the player asked for with the save would lose what couldn't be saved.
+    appState.quitRequested = false;
+    appState.pendingWorldName.clear();
+}
+
+void App::CloseWorld() {
+    theWorld.reset();
+}

@@ -1,0 +1,19 @@
+#include "agents/agent.h"
+#include "script/handlers/handlers.h"
+#include "script/vexo_machine.h"
+
+VEXOVar& AgentHandlers::Variable_OV(VEXOMachine& machine) {
+    Agent& agent = machine.RequireTarg();
+    return agent.objectVariables[static_cast<std::size_t>(machine.GetVariableNumber())];
+}
+
+VEXOVar& AgentHandlers::Variable_MV(VEXOMachine& machine) {
+    Agent& agent = machine.RequireOwner();
+    return agent.objectVariables[static_cast<std::size_t>(machine.GetVariableNumber())];
+}
+
+HELP(AgentHandlers,
+     AgentRV_NULL) = "Returns no agent: what agent variables hold when they name none.";
+AgentHandle AgentHandlers::AgentRV_NULL(VEXOMachine&) {
+    return nullptr;
+}

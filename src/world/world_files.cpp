@@ -1,0 +1,274 @@
+// A world's folder: the archive and its backup, how a world is loaded, begun and saved, and the
+// script folders that it runs.
+
+#include <algorithm>
+#include <cerrno>
+#include <fstream>
+#include <utility>
+
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "agents/script_event.h"
+#include "app/app_state.h"
+#include "display/main_camera.h"
+#include "display/progress_indicator.h"
+#include "foundation/archive.h"
+#include "foundation/configurator.h"
+#include "foundation/error_message.h"
+#include "foundation/log.h"
+#include "foundation/numbers.h"
+#include "net/modules.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "script/scriptorium.h"
+#include "script/vxs_installer.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+constexpr const char* firstBootstrapFolder = "000 Switcher";
+
+std::string FolderOf(const std::string& world) {
+    return WithSeparator(FilePath(world, DirectoryKind::Worlds).GetLocation());
+}
+
+std::string FormatFileError(const std::string& message, const std::string& path,
+                            const std::string& detail = {}) {
+    return message + " '" + path + "'" + (detail.empty() ? "" : ": " + detail);
+}
+
+// The names of a folder's sub-folders, in the order of their bytes.
+std::vector<std::string> SortedFolders(const std::string& folder) {
+    std::vector<std::string> names;
+    FileList::GatherDirectories(folder, names);
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+void SortAndDropDuplicates(std::vector<std::string>& names) {
+    std::sort(names.begin(), names.end());
+    names.erase(std::unique(names.begin(), names.end()), names.end());
+}
+
+bool Contains(const std::vector<std::string>& names, const std::string& name) {
+    return std::find(names.begin(), names.end(), name) != names.end();
+}
+
+// The complete new archive stands beside the live one. The loaded archive is kept as the backup
+// first; the live name is never without an archive.
+void InstallArchive(const std::string& folder, const std::string& temporary, bool keepLoaded) {
+    const std::string live = folder + World::GetWorldArchiveName();
+    const std::string older = folder + World::olderArchiveName;
+    const auto fail = [](const char* message, const std::string& path) {
+        throw BasicException(
+            FormatFileError(message, path, "system error " + std::to_string(errno)));
+    };
+    const bool loadedOlder = keepLoaded && !FileExists(live) && FileExists(older);
+    const std::string backup = live + ".bak";
+    if (keepLoaded && !KeepUnderSecondName(loadedOlder ? older : live, backup))
+        fail("Could not update world backup", backup);
+    if (!RenameDurably(temporary, live)) fail("Could not install new world archive", live);
+    if (loadedOlder) DeleteOneFile(older);
+}
+
+}  // namespace
+
+// ---- Loading ------------------------------------------------------------------------------------
+
+bool World::Load(const std::string& worldName, LoadOptions options) {
+    constexpr const char* context = "World::Load";
+    if (std::exchange(loaded, true)) {
+        ErrorMessageHandler::Show("archive_error", 11, context);
+        return false;
+    }
+    backupPending = false;
+    SetName(worldName);
+    try {
+        const std::string folder = FolderOf(name);
+        CreateFolder(folder);
+        std::string file = folder + GetWorldArchiveName();
+        if (!FileExists(file) && FileExists(folder + olderArchiveName))
+            file = folder + olderArchiveName;
+        const bool hasArchive = FileExists(file);
+        const std::string backup = folder + GetWorldArchiveName() + ".bak";
+        // Only a folder without any archive begins a new world: a damaged one must not be replaced.
+        if (!hasArchive && !FileExists(backup)) {
+            BeginWithoutArchive();
+        } else {
+            options.useBackup = options.useBackup || !hasArchive;
+            ReadArchive(options.useBackup ? backup : file, options);
+        }
+    } catch (const std::exception& exception) {
+        ProgressIndicator::End();
+        ErrorMessageHandler::ShowException(exception, context);
+        return false;
+    }
+    ProgressIndicator::End();
+    FinishLoading();
+    return true;
+}
+
+void World::ReadArchive(const std::string& file, LoadOptions options) {
+    std::ifstream stream(ResolvePath(file), std::ios::binary);
+    if (!stream) throw BasicException(FormatFileError("Could not open world archive", file));
+    stream.seekg(0, std::ios::end);
+    const auto size = static_cast<std::int32_t>(stream.tellg());
+    stream.seekg(0);
+    VivarionsArchive archive(stream, options.readVersion59As60);
+    archiveVersion = archive.GetVersion();
+    bool good = false;
+    try {
+        good = Read(archive, size);
+    } catch (...) {
+        AgentManager::Instance().DiscardReadAgents(archive);
+        throw;
+    }
+    if (!good) throw BasicException(FormatFileError("Could not read world archive", file));
+    backupPending = !options.useBackup;
+    RestoreFromBasement();
+    MoveToAttic();
+    ImportFromPorch();
+}
+
+void World::BeginWithoutArchive() {
+    if (name == "Startup") {
+        VxsInstaller installer(*scriptorium);
+        const std::string bootstrap = DirectoryManager::GetDirectory(
+            DirectoryKind::Bootstrap, DirectoryManager::GetMainAuxiliary(), false);
+        const std::string first = bootstrap + firstBootstrapFolder + "/";
+        installer.InstallFolder(FolderExists(first) ? first : bootstrap, false);
+    } else {
+        bootstrapFoldersRun = {firstBootstrapFolder};
+        RunBootstrap();
+    }
+    RestoreFromBasement();
+    ImportFromPorch();
+    if (PointerAgentHandle.IsValid()) PointerAgentHandle.GetAgentReference().Show();
+}
+
+void World::FinishLoading() {
+    ReadEngineGameVars();
+    appState.refreshView = true;
+    const VEXOVar& zero = VEXOVar::NoParameter;
+    AgentManager::Instance().ExecuteScriptOnAllAgents(ScriptEvent::worldLoaded,
+                                                      VEXOVar(AgentHandle()), zero, zero);
+    for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
+        module->WorldLoaded();
+    MainCamera& camera = MainCamera::Instance();
+    camera.needsRedraw = true;
+    camera.Render(0, false, true);
+}
+
+// ---- Saving -------------------------------------------------------------------------------------
+
+bool World::Save() {
+    constexpr const char* context = "World::Save";
+    if (name.empty()) {
+        ErrorMessageHandler::Show("archive_error", 7, context);
+        return false;
+    }
+    std::int32_t compatible = 0;
+    Configurator::User().GetInteger("CompatibleSaves", compatible);
+    if (compatible != 0 && map->AnyMetaRoomWraps()) {
+        ErrorMessageHandler::NonLocalisable(
+            "Compatible saves cannot represent horizontally wrapping metarooms. Disable "
+            "CompatibleSaves or disable wrapping before saving.",
+            context);
+        return false;
+    }
+    const std::string folder = FolderOf(name);
+    const std::string temporary = folder + GetWorldArchiveName() + ".tmp";
+    try {
+        std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+        if (!stream)
+            throw BasicException(
+                FormatFileError("Could not create temporary world archive", temporary));
+        VivarionsArchive archive(stream, compatible != 0 ? VivarionsArchive::compatibleVersion
+                                                         : VivarionsArchive::currentVersion);
+        if (!Write(archive)) throw BasicException("World serialisation failed");
+        archive.Finish();
+        stream.close();
+        if (!stream || !FlushToDisk(temporary))
+            throw BasicException(
+                FormatFileError("Could not close temporary world archive", temporary));
+        InstallArchive(folder, temporary, backupPending);
+        backupPending = false;
+        return true;
+    } catch (const std::exception& exception) {
+        DeleteOneFile(temporary);
+        ProgressIndicator::End();
+        ErrorMessageHandler::ShowException(exception, context);
+        return false;
+    }
+}
+
+// ---- Script folders -----------------------------------------------------------------------------
+
+// Each folder of scripts may be switched off for new worlds. The choice is kept in the world's
+// folder when it is first made, and holds from then on.
+std::vector<std::string> World::FindNewBootstrapFolders() const {
+    std::vector<std::string> fresh;
+    for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Bootstrap); ++set) {
+        const std::string marker = "engine_no_auxiliary_bootstrap_" + std::to_string(set);
+        const VEXOVar& choice = engineVariables[marker];
+        std::int32_t skip = choice.GetKind() == VEXOVar::Kind::Integer ? choice.GetInteger() : 1;
+        std::string kept;
+        if (!ReadWholeFile(FolderOf(name) + marker, kept)) {
+            ReplaceFile(FolderOf(name) + marker, std::to_string(skip));
+        } else if (!kept.empty()) {
+            skip = ToInt32(kept);
+        }
+        if (skip != 0) continue;
+        for (const std::string& folder :
+             SortedFolders(DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false))) {
+            if (!Contains(bootstrapFoldersRun, folder)) fresh.push_back(folder);
+        }
+    }
+    SortAndDropDuplicates(fresh);
+    return fresh;
+}
+
+// Folders that come behind a new one may build on it: they install their event scripts again.
+void World::InstallBootstrapFolders(const std::vector<std::string>& fresh) {
+    std::vector<std::string> all;
+    for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Bootstrap); ++set) {
+        const std::vector<std::string> folders =
+            SortedFolders(DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false));
+        all.insert(all.end(), folders.begin(), folders.end());
+    }
+    SortAndDropDuplicates(all);
+    std::erase_if(all, [&](const std::string& folder) { return folder < fresh.front(); });
+
+    const auto location = [](const std::string& folder) {
+        return WithSeparator(FilePath(folder, DirectoryKind::Bootstrap).GetLocation());
+    };
+    std::int32_t fileCount = 0;
+    for (const std::string& folder : fresh) {
+        std::vector<std::string> files;
+        FileList::Gather(location(folder), files, "*");
+        fileCount += std::int32_t(files.size());
+    }
+    ProgressIndicator::Start(ProgressIndicator::Reading, name);
+    ProgressIndicator::SetTotal(fileCount);
+    for (const std::string& folder : all) {
+        VxsInstaller(*scriptorium).InstallFolder(location(folder), !Contains(fresh, folder), [] {
+            ProgressIndicator::Advance(1);
+        });
+    }
+    ProgressIndicator::End();
+    bootstrapFoldersRun.insert(bootstrapFoldersRun.end(), fresh.begin(), fresh.end());
+}
+
+void World::RunBootstrap() {
+    const std::vector<std::string> fresh = FindNewBootstrapFolders();
+    if (!fresh.empty()) InstallBootstrapFolders(fresh);
+    std::sort(bootstrapFoldersRun.begin(), bootstrapFoldersRun.end());
+
+    // A script that somebody left for this world alone runs once.
+    const std::string once = FolderOf(name) + "magic.vxs";
+    if (FileExists(once)) {
+        VxsInstaller(*scriptorium).OpenFile(once, {});
+        DeleteOneFile(once);
+    }
+}

@@ -1,0 +1,139 @@
+// Files that a world has made or given up outside its archive.
+
+#include <algorithm>
+#include <fstream>
+
+#include "foundation/archive.h"
+#include "foundation/record.h"
+#include "images/shared_gallery.h"
+#include "net/warp_in.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "world/world.h"
+
+namespace {
+
+constexpr const char* listName = "ClimbingOutOfTheBasement";
+
+std::string FolderInWorld(const char* folder) {
+    std::string path;
+    DirectoryManager::GetWorldDirectory(folder, path, true);
+    return path;
+}
+
+bool Contains(const std::vector<FilePath>& files, const FilePath& file) {
+    return std::find(files.begin(), files.end(), file) != files.end();
+}
+
+bool Remove(std::vector<FilePath>& files, const FilePath& file) {
+    return std::erase(files, file) != 0;
+}
+
+// Over a file that is there already. What can't be moved stays.
+void MoveInto(const std::string& folder, const FilePath& file, const std::string& location) {
+    if (FileExists(location)) RenameDurably(location, folder + file.GetName());
+}
+
+template <class Record>
+void DescribeList(Record& r, std::vector<FilePath>& files) {
+    r.List(files, [](auto& inner, FilePath& file) { inner.Value(file); });
+}
+
+void WriteList(const std::string& path, std::vector<FilePath>& files) {
+    const std::string temporary = path + ".tmp";
+    {
+        std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+        VivarionsArchive archive(stream, 0);
+        SaveRecord record(archive);
+        DescribeList(record, files);
+        archive.Finish();
+    }
+    if (FlushToDisk(temporary)) RenameDurably(temporary, path);
+}
+
+// Nothing when there is no list, or a damaged one.
+std::vector<FilePath> ReadList(const std::string& path) {
+    std::vector<FilePath> files;
+    std::ifstream stream(ResolvePath(path), std::ios::binary);
+    if (!stream) return files;
+    try {
+        VivarionsArchive archive(stream);
+        LoadRecord record(archive);
+        DescribeList(record, files);
+    } catch (const BasicException&) {
+        files.clear();
+    }
+    return files;
+}
+
+}  // namespace
+
+std::string World::GetBasementDirectory() {
+    return FolderInWorld("Basement");
+}
+
+std::string World::GetPorchDirectory() {
+    return FolderInWorld("Porch");
+}
+
+void World::MarkFileForBasement(const FilePath& file) {
+    if (file.Exists()) filesGivenUp.push_back(file);
+}
+
+void World::MarkFileCreated(const FilePath& file) {
+    if (!file.Exists()) return;
+    const bool wasGivenUp = Remove(filesGivenUp, file);
+    const bool wasForAttic = Remove(filesForAttic, file);
+    if (wasGivenUp || wasForAttic) return;
+    filesCreated.push_back(file);
+    WriteList(GetBasementDirectory() + listName, filesCreated);
+}
+
+// The archive's own list names the files that were there when it was written.
+void World::RestoreFromBasement() {
+    const std::string basement = GetBasementDirectory();
+    for (const FilePath& file : ReadList(basement + listName)) {
+        if (!Contains(filesCreated, file)) MoveInto(basement, file, file.GetLocation());
+    }
+    DeleteOneFile(basement + listName);
+    filesCreated.clear();
+}
+
+void World::MoveToAttic() {
+    const std::string attic = FolderInWorld("Attic");
+    std::vector<FilePath> later = std::move(filesGivenUp);
+    filesGivenUp.clear();
+    for (const FilePath& file : filesForAttic) {
+        const std::string location = file.GetLocation();
+        if (SharedGallery::IsGalleryLoaded(location)) {
+            later.push_back(file);
+        } else {
+            MoveInto(attic, file, location);
+        }
+    }
+    filesForAttic = std::move(later);
+}
+
+// An import that was never saved gives its file back.
+void World::ImportFromPorch() {
+    const std::string porch = GetPorchDirectory();
+    const std::string exports = DirectoryManager::GetDirectory(
+        DirectoryKind::ExportedCreatures, DirectoryManager::GetMainAuxiliary(), true);
+    for (const char* pattern : {"*.creature", "*.qvcreature", "*.warp"}) {
+        std::vector<std::string> names;
+        FileList::Gather(porch, names, pattern);
+        for (const std::string& file : names) {
+            const bool isKept =
+                std::find(porchImports.begin(), porchImports.end(), file) != porchImports.end();
+            const std::string home =
+                (file.ends_with(".warp") ? GetWarpInDirectory() : exports) + file;
+            if (isKept || FileExists(home)) {
+                DeleteOneFile(porch + file);
+            } else {
+                // What can't be put back stays here for the next load.
+                RenameDurably(porch + file, home);
+            }
+        }
+    }
+    porchImports.clear();
+}

@@ -1,0 +1,193 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+#include <memory>
+
+#include "agents/agent_manager.h"
+#include "agents/pointer_agent.h"
+#include "display/main_camera.h"
+#include "script/scriptorium.h"
+#include "support/game_folder.h"
+#include "support/places.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+constexpr const char* archiveName = "SpaceAndAllThatIsOutThere";
+
+// A game whose scripts count in a GAME variable how often they ran.
+class WorldFiles : public testing::Test {
+protected:
+    WorldFiles() {
+        std::filesystem::create_directory(game.Path("Images"));
+        std::filesystem::copy(SourceFolder() + "/content/starter/Images/hand.s32",
+                              game.Path("Images/hand.s32"));
+        game.Write("Bootstrap/000 Switcher/start.vxs", "setv game \"switcher\" 1");
+        game.Write("Bootstrap/010 Vale/vale.vxs",
+                   "addv game \"vale\" 1\nscrp 1 2 3 9\n setv va00 1\nendm\n");
+    }
+    ~WorldFiles() override {
+        world.reset();
+        MainCamera::Destroy();
+    }
+
+    bool Load(World::LoadOptions options = {}) {
+        world.reset();
+        world = std::make_unique<World>();
+        world->Init();
+        return world->Load("Home", options);
+    }
+    int Variable(const char* name) { return world->GetGameVar(name).GetInteger(); }
+    static std::string File(const std::string& name) {
+        return FilePath("Home", DirectoryKind::Worlds).GetLocation() + "/" + name;
+    }
+
+    GameFolder game;
+    std::unique_ptr<World> world;
+};
+
+TEST_F(WorldFiles, BeginsSavesAndComesBack) {
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(0, Variable("switcher"));
+    EXPECT_EQ(1, Variable("vale"));
+    EXPECT_TRUE(world->GetScriptorium().Lookup({1, 2, 3, 9}));
+    world->SetTick(77);
+    world->GetGameVar("text") = VEXOVar("hello");
+    world->WriteMessage(nullptr, PointerAgentHandle, 5, VEXOVar(1), VEXOVar(2), 10);
+    world->GetMap().AddMetaRoom(1000, 0, 500, 400, "");
+    const std::string identifier = world->uniqueIdentifier;
+    ASSERT_TRUE(world->Save());
+    EXPECT_FALSE(game.Has(File(std::string(archiveName) + ".bak")));
+
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(77u, world->GetTick());
+    EXPECT_EQ(1, Variable("vale")) << "the folder ran again";
+    EXPECT_EQ("hello", world->GetGameVar("text").GetString());
+    EXPECT_EQ(identifier, world->uniqueIdentifier);
+    EXPECT_EQ(2u, world->GetMap().GetMetaRoomIDs().size());
+    EXPECT_TRUE(world->GetScriptorium().Lookup({1, 2, 3, 9}));
+    EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());
+    EXPECT_EQ(1u, AgentManager::Instance().GetAgentCount());
+}
+
+// The first save after a load keeps what was loaded, later ones leave that alone.
+TEST_F(WorldFiles, KeepsABackup) {
+    ASSERT_TRUE(Load() && world->Save() && Load());
+    const std::string loaded = game.Read(File(archiveName));
+    const std::string backup = File(std::string(archiveName) + ".bak");
+    for (const int tick : {5, 6}) {
+        world->SetTick(tick);
+        ASSERT_TRUE(world->Save());
+        EXPECT_EQ(loaded, game.Read(backup));
+    }
+    ASSERT_TRUE(Load({.useBackup = true}));
+    EXPECT_EQ(0u, world->GetTick());
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(6u, world->GetTick());
+
+    game.Write(File(archiveName), "damaged");
+    EXPECT_FALSE(Load());
+    EXPECT_TRUE(Load({.useBackup = true}));
+    std::filesystem::remove(game.Path(File(archiveName)));
+    EXPECT_TRUE(Load()) << "only the backup is left";
+}
+
+TEST_F(WorldFiles, DoesNotReplaceADamagedWorld) {
+    game.Write(File(archiveName), "damaged");
+    EXPECT_FALSE(Load());
+    EXPECT_FALSE(Load({.useBackup = true}));
+    EXPECT_EQ("damaged", game.Read(File(archiveName)));
+}
+
+TEST_F(WorldFiles, TakesOverTheOlderName) {
+    ASSERT_TRUE(Load());
+    world->SetTick(9);
+    ASSERT_TRUE(world->Save());
+    const std::string older = File(World::olderArchiveName);
+    std::filesystem::rename(game.Path(File(archiveName)), game.Path(older));
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(9u, world->GetTick());
+    ASSERT_TRUE(world->Save());
+    EXPECT_TRUE(game.Has(File(archiveName)));
+    EXPECT_TRUE(game.Has(File(std::string(archiveName) + ".bak")));
+    EXPECT_FALSE(game.Has(older));
+}
+
+TEST_F(WorldFiles, RunsFoldersThatAreAddedLater) {
+    ASSERT_TRUE(Load());
+    ASSERT_TRUE(world->Save());
+    game.Write("Bootstrap/005 New/new.vxs", "addv game \"new\" 1");
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(1, Variable("new"));
+    EXPECT_EQ(1, Variable("vale"));
+}
+
+// A disk that is full after any number of bytes, and a directory in the way of every rename.
+TEST_F(WorldFiles, SurvivesEveryFailingStep) {
+    ASSERT_TRUE(Load());
+    world->SetTick(1);
+    ASSERT_TRUE(world->Save());
+    ASSERT_TRUE(Load());
+    const std::string good = game.Read(File(archiveName));
+    for (std::size_t limit = 0; limit < good.size(); limit += good.size() / 7) {
+        const pid_t child = fork();
+        if (child == 0) {
+            std::signal(SIGXFSZ, SIG_IGN);
+            const rlimit bytes{limit, limit};
+            setrlimit(RLIMIT_FSIZE, &bytes);
+            world->SetTick(2);
+            _exit(world->Save() ? 1 : 0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(0, status) << limit;
+        EXPECT_EQ(good, game.Read(File(archiveName))) << limit;
+        EXPECT_FALSE(game.Has(File(std::string(archiveName) + ".tmp")));
+    }
+    for (const char* ending : {".tmp", ".bak"}) {
+        const std::string inTheWay = File(std::string(archiveName) + ending + "/file");
+        game.Write(inTheWay, "");
+        EXPECT_FALSE(world->Save());
+        EXPECT_EQ(good, game.Read(File(archiveName)));
+        std::filesystem::remove_all(std::filesystem::path(game.Path(inTheWay)).parent_path());
+    }
+    world->SetTick(3);
+    EXPECT_TRUE(world->Save());
+    EXPECT_TRUE(Load());
+    EXPECT_EQ(3u, world->GetTick());
+}
+
+// A photograph that was never saved with its world goes to the basement; one that was given up
+// before a save goes to the attic at the second load.
+TEST_F(WorldFiles, FilesFollowTheSavedState) {
+    ASSERT_TRUE(Load());
+    const auto make = [&](const char* name) {
+        const FilePath file(name, DirectoryKind::Images);
+        game.Write("Images/" + std::string(name), "picture");
+        world->MarkFileCreated(file);
+        return file;
+    };
+    const FilePath kept = make("kept.s16");
+    ASSERT_TRUE(world->Save());
+    make("lost.s16");
+    ASSERT_TRUE(Load());
+    EXPECT_TRUE(game.Has("Images/kept.s16"));
+    EXPECT_FALSE(game.Has("Images/lost.s16"));
+    EXPECT_TRUE(game.Has(File("Basement/lost.s16")));
+
+    world->MarkFileForBasement(kept);
+    ASSERT_TRUE(world->Save());
+    for (int load = 0; load < 2; ++load) {
+        EXPECT_TRUE(game.Has("Images/kept.s16"));
+        ASSERT_TRUE(Load());
+        ASSERT_TRUE(world->Save());
+    }
+    EXPECT_TRUE(game.Has(File("Attic/kept.s16")));
+}
+
+}  // namespace
