@@ -227,9 +227,6 @@ private:
     int usedLocals = 0;  // those from here on are integer 0
     VEXOMachine* lender = nullptr;
 
-    // The camera of a saved machine, until it is found in a compound agent again.
-    PersistentObject* pendingCamera = nullptr;
-
     // Streams
     std::ostream* output = nullptr;
     std::unique_ptr<std::ostream> ownedOutput;

@@ -19,7 +19,8 @@ void VEXOMachine::Describe(Record& r) {
         from.SetAgent(sender);
     }
     r.Value(it);
-    r.Object(pendingCamera);
+    PersistentObject* camera = nullptr;  // that of a compound agent's part, or the main one
+    r.Object(camera);
     r.Int(part);
     r.Value(p1);
     r.Value(p2);
