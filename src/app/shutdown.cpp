@@ -5,6 +5,8 @@
 #include "display/progress_indicator.h"
 #include "foundation/configurator.h"
 #include "foundation/log.h"
+#include "images/creature_gallery.h"
+#include "images/shared_gallery.h"
 #include "net/modules.h"
 
 void App::ShutDown() {
@@ -20,6 +22,8 @@ void App::ShutDown() {
     CloseWorld();
     ProgressIndicator::Unload();
     MainCamera::Destroy();
+    SharedGallery::DestroyAll();
+    CreatureGallery::DeleteCacheFiles();
     DisplayEngine::Replace(nullptr);
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
         module->ShutDown();

@@ -13,6 +13,8 @@
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "images/creature_gallery.h"
+#include "images/shared_gallery.h"
 #include "net/modules.h"
 #include "platform/dialogs.h"
 #include "platform/durable_file.h"
@@ -20,6 +22,7 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "script/description.h"
+#include "world/world.h"
 
 namespace {
 
@@ -81,6 +84,21 @@ void ReadInterfaceSettings() {
     user.GetBool("ResumeSounds", appState.resumeSounds);
 }
 
+// What scripts may ask about this run of the program.
+void SetEngineVariables() {
+    bool letters = false;
+    Configurator::GetUserBool("WASDScrolling", letters);
+    const std::pair<const char*, std::int32_t> values[] = {
+        {"engine_nudge_border_t", 2},       {"engine_nudge_border_b", 2},
+        {"engine_nudge_border_l", 2},       {"engine_nudge_border_r", 2},
+        {"engine_wasd_scrolling", letters}, {"engine_ferrolan_edition", 7},
+    };
+    for (const auto& [name, value] : values)
+        engineVariables[name] = VEXOVar(value);
+    if (appState.screenSaverMode) engineVariables["engine_screensaver"] = VEXOVar(1);
+    if (appState.screenSaverConfiguration) engineVariables["engine_scrconfig"] = VEXOVar(1);
+}
+
 void SeedRandomGenerators() {
     LogStep("Seeding random number generators");
     const unsigned seed = std::random_device()();
@@ -121,11 +139,16 @@ void WriteSyntaxFiles() {
 
 bool App::Init() {
     LogStep("In App init");
+    // Pictures of creatures that a run which was killed has left
+    SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
+        DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);
+    CreatureGallery::DeleteCacheFiles();
     if (!BecomeOnlyCopy()) return false;
     ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
     WriteSyntaxFiles();
     ReadLogMask();
     ReadInterfaceSettings();
+    SetEngineVariables();
     SeedRandomGenerators();
     LogStep("Setting up view");
     if (!InitialiseMainView()) return false;

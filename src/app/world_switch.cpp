@@ -52,7 +52,8 @@ bool App::LoadWorld(const std::string& name) {
 void App::SaveWorld() {
     World* const world = World::Current();
     if (!world || world->Save()) return;
-    FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'", world->GetName().c_str());
+    FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'",
+                        world->GetName().c_str());
     // What the player asked for with the save would lose what couldn't be saved.
     appState.quitRequested = false;
     appState.pendingWorldName.clear();

@@ -1,5 +1,7 @@
 #include "foundation/file_path.h"
 
+#include <algorithm>
+
 #include "foundation/archive.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
@@ -109,4 +111,10 @@ bool FileList::GatherDirectories(const std::string& directory, std::vector<std::
         if (entry.isFolder && entry.name[0] != '.') names.push_back(entry.name);
     }
     return true;
+}
+
+bool FileList::GatherSorted(const std::string& directory, std::vector<std::string>& names) {
+    const bool done = GatherDirectories(directory, names);
+    std::sort(names.begin(), names.end());
+    return done;
 }

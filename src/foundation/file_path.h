@@ -53,4 +53,6 @@ public:
                        std::string_view pattern);
     // Leaves out names that begin with ".".
     static bool GatherDirectories(const std::string& directory, std::vector<std::string>& names);
+    // The same, and then sorts the list byte by byte: capitals come first.
+    static bool GatherSorted(const std::string& directory, std::vector<std::string>& names);
 };

@@ -12,10 +12,9 @@ void Registry::SetKey(const std::string& maker, const std::string& application) 
     std::string file = application;
     MakeSafeFileName(file);
     if (settings.empty() || file.empty()) return;
-    const std::string folder = settings + "vivarions/" + maker + "/";
+    const std::string path = settings + "vivarions/" + maker + "/" + file + ".cfg";
     values = std::make_unique<Configurator>();
-    exists = FileExists(folder + file + ".cfg") && values->Read(folder + file + ".cfg");
-    if (!exists) values->Read(folder + file + ".cfg");
+    exists = values->Read(path) && FileExists(path);
 }
 
 bool Registry::GetString(const std::string& name, std::string& text, bool create) {

@@ -19,7 +19,6 @@
 
 class Agent;
 class Camera;
-class Creature;
 
 // The text of a run error, for whoever reports it.
 class VEXOMachineRunError : public BasicException {
@@ -144,7 +143,6 @@ public:
     void SetPart(std::int32_t number) { part = number; }
     Agent& RequireTarg();   // run error 7 when TARG is null or dying
     Agent& RequireOwner();  // run error 8 when OWNR is
-    Creature& GetCreatureTarg();
 
     // Gives the running script the part, target and local variables of another machine, which gets
     // them back when the script ends without an error.

@@ -10,9 +10,3 @@ Agent& VEXOMachine::RequireOwner() {
     if (!owner.IsValid()) ThrowInvalidAgentHandle(8);
     return owner.GetAgentReference();
 }
-
-Creature& VEXOMachine::GetCreatureTarg() {
-    if (!targ.IsValid()) ThrowInvalidAgentHandle(7);
-    if (!targ.IsCreatureAgent()) ThrowInvalidAgentHandle(62);
-    return targ.GetCreatureAgentReference();
-}

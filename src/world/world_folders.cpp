@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "app/app_state.h"
 #include "foundation/file_path.h"
 #include "world/world.h"
@@ -11,10 +9,9 @@ void World::SetName(const std::string& newName) {
 
 std::vector<std::string> World::ScanWorlds() {
     std::vector<std::string> names;
-    FileList::GatherDirectories(FilePath("", DirectoryKind::Worlds).GetLocation(), names);
+    FileList::GatherSorted(FilePath("", DirectoryKind::Worlds).GetLocation(), names);
     std::erase_if(
         names, [](const std::string& world) { return world == "Startup" || world == "startup"; });
-    std::sort(names.begin(), names.end());
     return names;
 }
 

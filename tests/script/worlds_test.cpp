@@ -61,12 +61,13 @@ TEST(Worlds, TellTheirPasswords) {
         VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
         archive.WriteString("stored");
     }
+    game.Write("My Worlds/C/magic.vxs", "sets game \"engine_password\" \"made\"");
     game.Write("My Worlds/D/magic.vxs", "setv va00 1");
     game.Write(std::string("My Worlds/E/") + World::olderArchiveName, "damaged");
     world.GetGameVar("engine_password") = VEXOVar("kept");
     CheckScripts({
         {"outs pswd -1 outs pswd 0 outs pswd 1 outs pswd 2 outs pswd 3 outs pswd 4 outs pswd 5",
-         "minestored"},
+         "minestoredmade"},
         {"pswd \"next\"", ""},
     });
     EXPECT_EQ(world.GetGameVar("engine_password").GetString(), "kept");

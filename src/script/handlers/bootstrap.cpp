@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "agents/agent_manager.h"
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
@@ -27,8 +25,7 @@ std::string FindBootstrapFile(const std::string& name) {
         const std::string directory =
             DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false);
         std::vector<std::string> folders;
-        FileList::GatherDirectories(directory, folders);
-        std::sort(folders.begin(), folders.end());
+        FileList::GatherSorted(directory, folders);
         for (const std::string& folder : folders) {
             std::vector<std::string> files;
             FileList::Gather(directory + folder, files, "*");

@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <thread>
+
+#include "support/running_game.h"
+
+namespace {
+
+// A game that goes to a world of its own, where nothing happens but what the test does.
+class GameWithWorld : public RunningGame {
+public:
+    GameWithWorld() {
+        Write("Bootstrap/000 Switcher/start.vxs", "load \"Home\"");
+        Write("Bootstrap/010 Home/start.vxs", "setv game \"count\" 0");
+    }
+    void Enter() {
+        Start();
+        for (int i = 0; i < 1000 && Ask("outs wnam") != "Home\n"; ++i)
+            Pause(10);
+        ASSERT_EQ("Home\n", Ask("outs wnam")) << GetOutput();
+    }
+    int GetCount() { return std::stoi(Ask("outv game \"count\"")); }
+    static void Pause(int milliseconds) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    }
+};
+
+}  // namespace
+
+TEST(WorldLife, GoesOnWhereItWasSaved) {
+    GameWithWorld game;
+    game.Enter();
+    game.Ask("setv game \"count\" 7 save quit");
+    EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+    game.Enter();
+    EXPECT_EQ(7, game.GetCount());
+    game.Ask("setv game \"count\" 8 quit");
+    game.End(0);
+    game.Enter();
+    EXPECT_EQ(7, game.GetCount());
+    game.End(SIGTERM);
+}
+
+// At every moment the disk holds the world as it was saved last or the time before.
+TEST(WorldLife, SurvivesKillsWhileItIsSaved) {
+    GameWithWorld game;
+    int count = 0;
+    for (int i = 1; i <= 8; ++i) {
+        game.Enter();
+        const int kept = game.GetCount();
+        EXPECT_TRUE(kept == count || kept == count - 1) << kept << " of " << count;
+        count = kept + 1;
+        game.Ask("setv game \"count\" " + std::to_string(count) + " save");
+        GameWithWorld::Pause(i * 7 % 40);
+        game.End(SIGKILL);
+        EXPECT_EQ(std::string::npos, game.GetOutput().find("World")) << game.GetOutput();
+    }
+}
