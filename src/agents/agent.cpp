@@ -12,6 +12,8 @@
 #include "world/map.h"
 #include "world/world.h"
 
+AgentPulse::~AgentPulse() = default;
+
 Agent::Agent() = default;
 
 Agent::~Agent() {
@@ -43,6 +45,7 @@ void Agent::Trash() {
         MachinePool::GiveBack(std::move(machine));
     }
     ports = {};
+    hasInputs = emits = false;
     image = nullptr;
     typeBits = 0;
     StopSound(false);
@@ -104,6 +107,15 @@ void Agent::ClearFloatRelative() {
 }
 
 // ---- Wires --------------------------------------------------------------------------------------
+
+void Agent::SetInputPort(std::int32_t number, std::unique_ptr<InputPort> port) {
+    ports.SetInput(number, std::move(port));
+    hasInputs = !ports.inputs.empty();
+}
+
+void Agent::SetOutputPort(std::int32_t number, std::unique_ptr<OutputPort> port) {
+    ports.SetOutput(number, std::move(port));
+}
 
 Port* Agent::FindPortAt(Vector2 point, bool& isInput) {
     isInput = false;

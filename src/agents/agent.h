@@ -11,6 +11,7 @@
 
 #include "agents/agent_faculty_interface.h"
 #include "agents/agent_handle.h"
+#include "agents/agent_pulse.h"
 #include "agents/classifier.h"
 #include "agents/ports.h"
 #include "agents/voice.h"
@@ -26,6 +27,7 @@ class Gallery;
 class TintManager;
 class VEXOMachine;
 struct LineStyle;
+struct Stimulus;
 struct TintParams;
 struct WorldMessage;
 
@@ -49,11 +51,6 @@ enum : std::int32_t {
 };
 }
 
-// What moves an agent.
-namespace Movement {
-enum : std::int32_t { autonomous = 0, mouseDriven = 1, floating = 2, inVehicle = 3, carried = 4 };
-}
-
 // An object of the world: a stone, a door, a button on the screen, a creature. Scripts give it its
 // behaviour; this class gives it a place, a body, a picture, a voice, and the machines that run its
 // scripts. The kinds of agents differ in how many images they show and who moves them.
@@ -62,9 +59,11 @@ enum : std::int32_t { autonomous = 0, mouseDriven = 1, floating = 2, inVehicle =
 // hold a handle across such a call and look again. A killed agent has no machines, no image and no
 // links left, but keeps its memory until the last handle goes.
 //
+// What a tick looks at first stands in AgentPulse.
+//
 // Operations with a part number act on that part of a compound agent; agents of one image ignore
 // it.
-class Agent : public HandledAgent, public AgentFacultyInterface {
+class Agent : public AgentPulse, public AgentFacultyInterface {
 public:
     Agent();
     ~Agent() override;
@@ -81,9 +80,6 @@ public:
     // One tick.
     virtual void Update();
 
-    bool running = true;          // PAUS stops it: no updates, no events
-    bool markedForDeath = false;  // the agent manager kills it when it next comes by
-    std::int32_t tickCounter = 0;
     // What a creature looks at; its scripts call it _IT_.
     virtual AgentHandle GetAttendedAgent() { return {}; }
     // What went wrong while the agent was made; empty when nothing did.
@@ -100,9 +96,7 @@ public:
     // has the attributes all the same.
     virtual bool SetAttributes(std::int32_t word);
 
-    std::int32_t attributes = 0;   // Attribute
-    std::int32_t permissions = 0;  // BHVR: what creatures may do to it
-    Classifier classifier;         // don't change it once the agent is added
+    Classifier classifier;  // don't change it once the agent is added
     std::int32_t categoryOverride = -1;
     std::int32_t cachedCategory = -2;  // kept by the senses of creatures; -2: not looked up yet
 
@@ -131,11 +125,6 @@ public:
     // All that hold a script, the running one last.
     const std::vector<std::unique_ptr<VEXOMachine>>& GetMachines() const { return machines; }
 
-    std::int32_t timerRate = 0;  // ticks between two timer events; 0: none
-    std::int32_t timerCounter = 0;
-    std::int32_t inputMask = 0;  // IMSK: the raw input events that it wants
-    bool windowResizePending = false;
-
     // ---- Variables ------------------------------------------------------------------------------
 
     VEXOVar& GetNamedVariable(const VEXOVar& key);
@@ -156,6 +145,8 @@ public:
     virtual void HandlePickUp(const WorldMessage& message);
     virtual void HandleDrop(const WorldMessage& message);
     virtual void HandleEat(const WorldMessage& message);
+    // Only creatures do something about it.
+    virtual void ReceiveStimulus(const Stimulus&) {}
     virtual void HandleStartHoldHands(const WorldMessage&) {}
     virtual void HandleStopHoldHands(const WorldMessage&) {}
     virtual void HandleOtherMessage(const WorldMessage& message);
@@ -212,15 +203,12 @@ public:
     Vector2 WrapPointToAgent(Vector2 point) const;
 
     Vector2 position{unplaced, unplaced};
-    float width = 0;
-    float height = 0;
     Box core;
     Vector2 corePosition;  // in the world
     float coreWidth = 0;
     float coreHeight = 0;
     float range = 500;
     std::int32_t permeability = 50;  // the doors that it can pass
-    bool notYetPlaced = true;        // nothing moves it before a script has put it somewhere
     static constexpr float unplaced = -9876;
 
     // ---- Movement -------------------------------------------------------------------------------
@@ -241,10 +229,6 @@ public:
     static float NormaliseAngle(float angle);
     void Rotate();
 
-    std::int32_t movementState = Movement::autonomous;
-    Vector2 velocity;            // pixels in a tick
-    bool atRest = false;         // physics leaves it alone; clear it with every push
-    bool moved = true;           // since physics last looked, or it stands on a floor
     std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below
     float gravity = 0.3f;
     std::int32_t elasticity = 100;  // percent
@@ -414,9 +398,6 @@ public:
     bool mirrored = false;
     bool flipped = false;
     bool transparencyAware = true;  // TRAN: hit tests look at pixels
-    bool showCore = false;
-    bool linesDrawn = false;  // the next update removes them
-    bool highlighted = false;
     std::array<std::int32_t, 3> highlightColour{};
 
     // ---- Sound ----------------------------------------------------------------------------------
@@ -459,6 +440,9 @@ public:
 
     // ---- Wires ----------------------------------------------------------------------------------
 
+    // Each replaces the port that had the number. Numbers out of range are ignored.
+    void SetInputPort(std::int32_t number, std::unique_ptr<InputPort> port);
+    void SetOutputPort(std::int32_t number, std::unique_ptr<OutputPort> port);
     Port* FindPortAt(Vector2 point, bool& isInput);
 
     PortBundle ports;
@@ -499,6 +483,7 @@ private:
     void HandlePromisedEvent(const WorldMessage& message, std::int32_t event, const char* name);
 
     // Steps of an update
+    bool IsStill() const;
     void UpdateSound();
     void UpdateMovement();
     void CheckNewSize();
@@ -555,12 +540,9 @@ private:
     bool indexed = false;
     bool dying = false;
 
-    std::vector<std::unique_ptr<VEXOMachine>> machines;
     VelocityBinding velocityBindingX{&velocity.x, &atRest};
     VelocityBinding velocityBindingY{&velocity.y, &atRest};
 
-    float previousWidth = -1;  // at the last check against the map
-    float previousHeight = -1;
     // The last room that was found, and the state of the map then.
     struct RoomCache {
         std::uint32_t stamp = 0;

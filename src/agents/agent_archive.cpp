@@ -285,6 +285,8 @@ void Agent::FinishRecord(LoadRecord& r) {
     } else if (emission.state != Emission::none && emission.state != Emission::applied) {
         emission.state = Emission::changed;
     }
+    emits = emission.state != Emission::none;
+    hasInputs = !ports.inputs.empty();
     if (movementState == Movement::floating) MainCamera::Instance().AddFloatingAgent(this);
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
     SetMirrored(mirrored);

@@ -104,8 +104,8 @@ public:
     // Tells of every agent that is written.
     bool Write(VivarionsArchive& archive, const std::function<void()>& progress = {});
     bool Read(VivarionsArchive& archive);  // into an empty manager
-    // After a failed read: ends the agents that the archive has made and nobody has added.
-    void DiscardReadAgents(const VivarionsArchive& archive);
+    // After a failed read: ends all agents that the archive has made.
+    void DiscardReadAgents(VivarionsArchive& archive);
 
     bool profiling = false;  // DBG: CPRO
 

@@ -123,14 +123,21 @@ void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
     }
 }
 
-void AgentManager::DiscardReadAgents(const VivarionsArchive& archive) {
-    std::vector<AgentHandle> unclaimed;
-    for (PersistentObject* object : archive.GetReadObjects()) {
-        auto* agent = dynamic_cast<Agent*>(object);
-        if (!agent || agent->IsGarbaged() || agent->listSlot >= 0) continue;
-        agent->ports.DropBadWires();
-        unclaimed.emplace_back(agent);
+void AgentManager::DiscardReadAgents(VivarionsArchive& archive) {
+    // Half of a wire may be missing, so the ends must not look for each other.
+    const auto ownerless = archive.TakeOwnerlessObjects();
+    for (PersistentObject* object : archive.GetExportableObjects()) {
+        if (auto* agent = dynamic_cast<Agent*>(object)) agent->ports.ForgetWires();
     }
-    for (const AgentHandle& agent : unclaimed)
+    for (PersistentObject* object : ownerless) {
+        if (auto* port = dynamic_cast<Port*>(object)) port->ForgetWires();
+    }
+    std::vector<AgentHandle> agents;
+    for (PersistentObject* object : archive.GetExportableObjects()) {
+        if (auto* agent = dynamic_cast<Agent*>(object)) agents.emplace_back(agent);
+    }
+    for (const AgentHandle& agent : agents)
         KillAgent(agent);
+    for (PersistentObject* object : ownerless)
+        delete object;
 }

@@ -265,8 +265,6 @@ private:
 
 void Agent::UpdateAutonomousMovement() {
     if (atRest) return;
-    // Nothing pushes it, and it stays where it was put.
-    if (!moved && velocity == Vector2{} && !TestAttributes(Attribute::sufferPhysics)) return;
     Flight(*this, nullptr).Run();
 }
 

@@ -36,23 +36,22 @@ std::uint8_t LowByte(std::int32_t value) {
 
 // Every step that runs scripts may be the agent's last.
 void Agent::Update() {
-    const AgentHandle self = this;
     if (linesDrawn) {
         ResetLines();
         linesDrawn = false;
     }
     if (++tickCounter % 5 == 0 && !sound.name.empty()) UpdateSound();
-    if (!notYetPlaced) {
+    if (!notYetPlaced && !IsStill()) {
         UpdateMovement();
         if (garbaged) return;
     }
-    if (emission.state != Emission::none) UpdateCAEmission();
-    CheckNewSize();
+    if (emits) UpdateCAEmission();
+    if (width != previousWidth || height != previousHeight) CheckNewSize();
     if (inputMask & inputEventQueue.GetPendingKinds()) {
         ReceiveInput();
         if (garbaged) return;
     }
-    if (!ports.inputs.empty()) {
+    if (hasInputs) {
         UpdateWires();
         if (garbaged) return;
     }
@@ -72,8 +71,15 @@ void Agent::Update() {
     if (running && !machines.empty()) RunCurrentMachine(instructionsPerTick);
 }
 
+// Nothing pushes it, and it stays where it was put.
+bool Agent::IsStill() const {
+    constexpr std::int32_t pushed =
+        Attribute::sufferPhysics | Attribute::rotatable | Attribute::presence;
+    return movementState == Movement::autonomous && !moved && velocity == Vector2{} &&
+           !(attributes & pushed);
+}
+
 void Agent::UpdateMovement() {
-    const AgentHandle self = this;
     const bool turns = TestAttributes(Attribute::rotatable | Attribute::presence) != 0;
     const Vector2 oldCentre = motion.centre;
     if (turns) Rotate();
@@ -100,8 +106,6 @@ void Agent::UpdateMovement() {
 
 // A new picture may be larger than the place where the agent stands.
 void Agent::CheckNewSize() {
-    const bool changed = width != previousWidth || height != previousHeight;
-    if (!changed) return;
     constexpr std::int32_t village = 1;
     if (!notYetPlaced && TestAttributes(Attribute::sufferCollisions) &&
         movementState == Movement::autonomous && previousWidth > 0 && previousHeight > 0 &&
@@ -167,6 +171,7 @@ void Agent::SetEmission(std::int32_t ca, float amount) {
     emission.amount = amount;
     emission.navigable = ca >= 0 && World::Current()->GetMap().IsNavigable(ca);
     emission.state = Emission::changed;
+    emits = true;
 }
 
 void Agent::UpdateCAEmission() {
@@ -192,7 +197,8 @@ void Agent::UpdateCAEmission() {
         emission.appliedAmount = emission.amount;
         emission.appliedCA = emission.ca;
         emission.state = emission.ca == -1 ? Emission::none : Emission::applied;
-        if (emission.ca != -1 && emission.navigable) apply(findRoom());
+        emits = emission.ca != -1;
+        if (emits && emission.navigable) apply(findRoom());
     } else if (emission.state == Emission::applied && emission.appliedNavigable) {
         const std::int32_t room = findRoom();
         if (room == emission.appliedRoom) return;

@@ -79,7 +79,7 @@ bool InputPort::Write(VivarionsArchive& archive) {
 bool InputPort::Read(VivarionsArchive& archive) {
     if (!Port::Read(archive)) return false;
     messageNumber = archive.ReadInt();
-    source = archive.ReadObject<OutputPort>();
+    source = archive.ReadOthersObject<OutputPort>();
     glow = archive.ReadInt();
     return true;
 }
@@ -107,7 +107,7 @@ bool OutputPort::Read(VivarionsArchive& archive) {
     destinations.clear();
     if (!Port::Read(archive)) return false;
     for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
-        if (InputPort* input = archive.ReadObject<InputPort>()) destinations.push_back(input);
+        if (InputPort* input = archive.ReadOthersObject<InputPort>()) destinations.push_back(input);
     }
     return true;
 }
@@ -199,5 +199,14 @@ void PortBundle::DropBadWires() {
             }
         }
         output->destinations = std::move(kept);
+    }
+}
+
+void PortBundle::ForgetWires() {
+    for (const auto& input : inputs) {
+        if (input) input->ForgetWires();
+    }
+    for (const auto& output : outputs) {
+        if (output) output->ForgetWires();
     }
 }

@@ -26,6 +26,8 @@ public:
     bool Read(VivarionsArchive& archive) override;
 
     Vector2 GetPosition() const;  // in the world; the owner must be alive
+    // Lets go of wires whose other ends can't be trusted any more.
+    virtual void ForgetWires() {}
 
     std::string name;
     std::string description;
@@ -44,6 +46,8 @@ public:
     const char* GetClassName() const override { return "InputPort"; }
     bool Write(VivarionsArchive& archive) override;
     bool Read(VivarionsArchive& archive) override;
+
+    void ForgetWires() override { source = nullptr; }
 
     OutputPort* GetSource() const { return source; }
     // Replaces an earlier connection.
@@ -70,6 +74,8 @@ public:
     bool Write(VivarionsArchive& archive) override;
     bool Read(VivarionsArchive& archive) override;
 
+    void ForgetWires() override { destinations.clear(); }
+
     // In the order of their connection.
     const std::vector<InputPort*>& GetDestinations() const { return destinations; }
     void DisconnectAll();
@@ -88,9 +94,6 @@ public:
     bool IsEmpty() const { return inputs.empty() && outputs.empty(); }
     InputPort* GetInput(std::int32_t number) const;
     OutputPort* GetOutput(std::int32_t number) const;
-    // Each replaces the port that had the number. Numbers out of range are ignored.
-    void SetInput(std::int32_t number, std::unique_ptr<InputPort> port);
-    void SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port);
     void DisconnectAll();
 
     void Write(VivarionsArchive& archive);
@@ -98,7 +101,13 @@ public:
     // A damaged archive may hold wires that only one end knows of. To be called when both ends have
     // been read.
     void DropBadWires();
+    void ForgetWires();
 
     std::vector<std::unique_ptr<InputPort>> inputs;
     std::vector<std::unique_ptr<OutputPort>> outputs;
+
+private:
+    friend class Agent;
+    void SetInput(std::int32_t number, std::unique_ptr<InputPort> port);
+    void SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port);
 };

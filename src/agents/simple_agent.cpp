@@ -50,8 +50,9 @@ SimpleAgent::SimpleAgent(const Classifier& type, std::uint32_t id, const FilePat
 
 void SimpleAgent::Update() {
     Agent::Update();
-    if (!image) return;
+    if (!animated || garbaged) return;
     image->StepAnimation();
+    animated = !image->GetAnimation().empty();
     TakeImageSize();
 }
 
@@ -100,6 +101,7 @@ std::int32_t SimpleAgent::GetAbsoluteBase(std::int32_t) const {
 bool SimpleAgent::SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t) {
     if (!image || !image->CheckAnimation(frames)) return false;
     image->SetAnimation(frames);
+    animated = !image->GetAnimation().empty();
     return true;
 }
 
@@ -222,6 +224,7 @@ void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurr
         image->SetPose(pose);
         image->SetAnimation(animation);
     }
+    TakeImageSize();
     if (tint) TintClone(*tint);
 }
 
@@ -300,6 +303,7 @@ bool SimpleAgent::Read(VivarionsArchive& archive) {
     if (!Agent::Read(archive)) return false;
     LoadRecord record(archive);
     Describe(record);
+    animated = image && !image->GetAnimation().empty();
     return true;
 }
 REGISTER_PERSISTENT_CLASS(SimpleAgent)

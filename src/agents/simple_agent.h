@@ -54,4 +54,7 @@ private:
 protected:
     std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more
     bool imageIsClone = false;
+
+private:
+    bool animated = false;  // while it isn't, a tick needs no look at the picture
 };

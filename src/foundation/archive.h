@@ -12,6 +12,7 @@
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "foundation/exception.h"
@@ -92,17 +93,32 @@ public:
         if (T* typed = dynamic_cast<T*>(object)) return typed;
         ThrowWrongClass(*object);
     }
-    // For the one who owns the object. Refuses one that has an owner already.
+    // For an object that has an owner elsewhere, who may come later.
+    template <class T>
+    T* ReadOthersObject() {
+        const std::size_t first = objects.size();
+        try {
+            T* object = ReadObject<T>();
+            if (objects.size() > first) AwaitOwner(object);
+            return object;
+        } catch (...) {
+            if (objects.size() > first) AwaitOwner(objects[first]);
+            throw;
+        }
+    }
+    // For the owner. Refuses an object that has one already.
     template <class T>
     std::unique_ptr<T> ReadOwnObject() {
-        T* object = ReadObject<T>();
+        T* object = ReadOthersObject<T>();
         if (object) TakeOwnership(*object);
         return std::unique_ptr<T>(object);
     }
-
-    // All that were read so far, the last one perhaps in part: for whoever clears up after a failure.
-    // Some may be gone by now.
-    const std::vector<PersistentObject*>& GetReadObjects() const { return objects; }
+    // After a failed read, for whoever clears up: the exportable objects (agents), and those whose
+    // owners never came, which are to be deleted.
+    const std::vector<PersistentObject*>& GetExportableObjects() const { return exportables; }
+    std::unordered_set<PersistentObject*> TakeOwnerlessObjects() {
+        return std::exchange(ownerless, {});
+    }
 
     // Floats that another object points to. The target comes first in the stream.
     void WriteFloatRefTarget(const float& target);
@@ -118,7 +134,8 @@ private:
     void Deflate(int flush);
     void Refill();
     bool WriteAsReference(PersistentObject* object);
-    void TakeOwnership(const PersistentObject& object);
+    void AwaitOwner(PersistentObject* object);
+    void TakeOwnership(PersistentObject& object);
     PersistentObject* ReadNewObject();
 
     static constexpr std::size_t bufferSize = 65536;
@@ -139,6 +156,8 @@ private:
 
     std::vector<PersistentObject*> objects;
     std::unordered_set<const PersistentObject*> ownedObjects;
+    std::vector<PersistentObject*> exportables;
+    std::unordered_set<PersistentObject*> ownerless;
     std::unordered_map<const PersistentObject*, std::int32_t> objectIds;
     std::vector<std::string> classNames;
     std::unordered_map<std::string, std::int32_t> classIndices;

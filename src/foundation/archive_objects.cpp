@@ -71,7 +71,13 @@ void VivarionsArchive::WriteObject(PersistentObject* object) {
     WriteString(endMarker);
 }
 
-void VivarionsArchive::TakeOwnership(const PersistentObject& object) {
+// The owner may have come while the object was read.
+void VivarionsArchive::AwaitOwner(PersistentObject* object) {
+    if (!ownedObjects.contains(object)) ownerless.insert(object);
+}
+
+void VivarionsArchive::TakeOwnership(PersistentObject& object) {
+    ownerless.erase(&object);
     if (ownedObjects.insert(&object).second) return;
     throw Exception(std::string("An object of class '") + object.GetClassName() +
                     "' has two owners in the archive");
@@ -115,6 +121,7 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
         exportRoot = object;
     }
     objects.push_back(object);
+    if (object->IsExportable()) exportables.push_back(object);
 
     if (ReadString() != startMarker) throw Exception("CRA0007: object start marker mismatch");
     object->Read(*this);

@@ -51,6 +51,7 @@ TEST(AgentManager, UpdatesNewestFirstAndNobodyTwice) {
         agents.push_back(world.Add({2, 1, 1}));
         Agent& agent = agents.back().GetAgentReference();
         agent.timerRate = 1;
+        agent.objectVariables[98].SetAgent(nullptr);
         agent.objectVariables[99].SetAgent(counter);
     }
     world.Tick();

@@ -33,11 +33,11 @@ private:
     std::size_t left;
 };
 
-// What reaches out of the process, or ends it.
+// What reaches out of the process, ends it, or may take as long as it is told to.
 bool IsHarmless(const OpSpec& entry) {
-    constexpr std::string_view left[] = {
-        "INST", "WEBB", "QUIT", "BANG", "SNAP", "SNAW", "SN32", "DELW", "FILE",
-        "PRAY", "NET:", "DBG:", "LOAD", "SAVE", "WRLD", "BMPS", "PNGS", "PSWD"};
+    constexpr std::string_view left[] = {"INST", "DOCA", "WEBB", "QUIT", "BANG", "SNAP", "SNAW",
+                                         "SN32", "DELW", "FILE", "PRAY", "NET:", "DBG:", "LOAD",
+                                         "SAVE", "WRLD", "BMPS", "PNGS", "PSWD"};
     for (std::string_view name : left) {
         if (entry.name == name || entry.nameSpace == name) return false;
     }

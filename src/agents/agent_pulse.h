@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "agents/agent_handle.h"
+#include "foundation/geometry.h"
+
+class VEXOMachine;
+
+// What moves an agent.
+namespace Movement {
+enum : std::int32_t { autonomous = 0, mouseDriven = 1, floating = 2, inVehicle = 3, carried = 4 };
+}
+
+// What a tick looks at in every agent. Most agents have nothing to do then, and a large world waits
+// for memory only: these stand side by side, in three lines of the processor's cache.
+class AgentPulse : public HandledAgent {
+public:
+    ~AgentPulse() override;
+
+    bool running = true;          // PAUS stops it: no updates, no events
+    bool markedForDeath = false;  // the agent manager kills it when it next comes by
+    bool notYetPlaced = true;     // nothing moves it before a script has put it somewhere
+    bool atRest = false;          // physics leaves it alone; clear it with every push
+    bool moved = true;            // since physics last looked, or it stands on a floor
+    bool windowResizePending = false;
+    bool highlighted = false;
+    bool showCore = false;
+    bool linesDrawn = false;  // the next update removes them
+    bool emits = false;       // has a smell or the like to apply
+    bool hasInputs = false;   // input ports, whose wires need a look
+
+    std::int32_t tickCounter = 0;
+    std::int32_t attributes = 0;   // Attribute
+    std::int32_t permissions = 0;  // BHVR: what creatures may do to it
+    std::int32_t movementState = Movement::autonomous;
+    std::int32_t inputMask = 0;  // IMSK: the raw input events that it wants
+    std::int32_t timerRate = 0;  // ticks between two timer events; 0: none
+    std::int32_t timerCounter = 0;
+    Vector2 velocity;  // pixels in a tick
+    float width = 0;
+    float height = 0;
+
+protected:
+    float previousWidth = -1;  // at the last check against the map
+    float previousHeight = -1;
+    // Those that hold a script, the running one last.
+    std::vector<std::unique_ptr<VEXOMachine>> machines;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+
+#include "agents/agent_handle.h"
+
+// Something that happens to a creature: it is patted, it eats, it hears a sentence.
+struct Stimulus {
+    enum Delivery : std::int32_t { nobody = -1, hearing = 0, seeing = 1, touching = 2, target = 3 };
+
+    std::int32_t stimulusNumber = -1;  // a row of the creature's own table; -1: a sentence
+    std::int32_t deliveryMode = nobody;
+    std::int32_t scriptNumber = -1;  // the event whose script sends it
+    AgentHandle from;
+    AgentHandle to;  // for the last mode
+    float nounStim = 0;
+    float verbStim = 0;
+    std::int32_t nounId = -1;  // the category of agents that it is about
+    std::int32_t verbId = -1;
+    std::string sentence;
+    bool isReply = false;
+    std::uint8_t features = 0;
+    std::array<std::int32_t, 4> chemical{};
+    std::array<float, 4> amount{};
+    float strength = 1;
+    bool noLearning = false;
+};
+
+// Hands it to all creatures that can receive it. Who hears something depends on his own range.
+void DeliverStimulus(const Stimulus& stimulus);

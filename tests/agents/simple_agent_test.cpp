@@ -1,0 +1,185 @@
+#include "agents/simple_agent.h"
+
+#include "agents/agent_world.h"
+#include "agents/pointer_agent.h"
+#include "display/input_event_queue.h"
+#include "display/main_camera.h"
+#include "images/entity_image.h"
+#include "images/picture_files.h"
+#include "images/shared_gallery.h"
+#include "images/tint_manager.h"
+#include "support/game_folder.h"
+
+namespace {
+
+// Agents with pictures: image i of the gallery is 10 + i wide and 20 high, all of it solid.
+class SimpleAgentTest : public testing::Test {
+protected:
+    SimpleAgentTest() {
+        std::vector<Drawing> pictures;
+        for (int i = 0; i < 6; ++i)
+            pictures.emplace_back(10 + i, 20, 0xFF3060C0);
+        for (const char* name : {"ball", "hand"})
+            folder.Write(std::string("Images/") + name + ".s16", MakeS16(pictures));
+        folder.Write("Images/small.s16", MakeS16({pictures[0], pictures[1]}));
+    }
+    ~SimpleAgentTest() override {
+        world.manager.KillAllAgents();
+        PointerAgentHandle = nullptr;
+        MainCamera::Destroy();
+        SharedGallery::DestroyAll();
+    }
+
+    SimpleAgent& Add(int imageCount = 4, int firstImage = 1, int plane = 100,
+                     Vector2 place = {100, 100}) {
+        auto* agent = new SimpleAgent({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("ball"),
+                                      imageCount, firstImage, plane, false);
+        EXPECT_EQ("", agent->constructionError);
+        world.manager.AddAgent(agent);
+        agent->MoveTo(place);
+        agent->notYetPlaced = false;
+        return *agent;
+    }
+
+    GameFolder folder;
+    AgentWorld world;
+};
+
+}  // namespace
+
+TEST_F(SimpleAgentTest, HasTheSizeOfItsPose) {
+    SimpleAgent& agent = Add();
+    EXPECT_EQ(11, agent.GetWidth());
+    EXPECT_EQ(4u, agent.pickupPoints.size());
+    EXPECT_TRUE(agent.SetPose(3, 0));
+    EXPECT_EQ(14, agent.GetWidth());
+    EXPECT_FALSE(agent.SetPose(4, 0));
+    EXPECT_EQ(3, agent.GetPose(0));
+    EXPECT_EQ((Point{100, 100}), agent.GetMainImage()->GetPosition());
+
+    SimpleAgent missing({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("none"), 1, 0, 1, false);
+    EXPECT_NE("", missing.constructionError);
+}
+
+TEST_F(SimpleAgentTest, AnimatesAndLoops) {
+    SimpleAgent& agent = Add();
+    EXPECT_TRUE(agent.SetAnimation({1, 2, 3, 255, 1}, 0));
+    std::string poses;
+    for (int i = 0; i < 6; ++i) {
+        world.Tick();
+        poses += std::to_string(agent.GetPose(0));
+    }
+    EXPECT_EQ("123232", poses);
+    EXPECT_FALSE(agent.SetAnimation({1, 255, 3}, 0));
+    EXPECT_FALSE(agent.IsAnimationOver(0));
+    EXPECT_TRUE(agent.SetAnimation({}, 0));
+    EXPECT_TRUE(agent.IsAnimationOver(0));
+}
+
+TEST_F(SimpleAgentTest, ClicksGoRound) {
+    SimpleAgent& agent = Add();
+    agent.clickAction = 3;
+    EXPECT_EQ(3, agent.NextClickAction({}));
+    agent.clickMessages = {0, -1, 2};
+    agent.clickStep = 0;
+    EXPECT_EQ(0, agent.NextClickAction({}));
+    EXPECT_EQ(2, agent.NextClickAction({}));
+    EXPECT_EQ(0, agent.NextClickAction({}));
+    agent.clickMessages = {-1, -1, -1};
+    EXPECT_EQ(0, agent.NextClickAction({}));
+}
+
+TEST_F(SimpleAgentTest, TintsOneFrameOnACopyOfItsOwn) {
+    SimpleAgent& agent = Add();
+    TintManager red;
+    red.BuildTintTable(255, 0, 0, 128, 128);
+    agent.SetPose(2, 0);
+    agent.ApplyTint(&red, 0, false);
+    TintParams tint;
+    EXPECT_TRUE(agent.QueryTint(tint, 0));
+    EXPECT_EQ(255, tint.red);
+    EXPECT_TRUE(agent.SetPose(4, 0));  // the whole gallery now
+    agent.ApplyTint(&red, 0, true);
+    EXPECT_EQ(1u, agent.GetMainImage()->GetGalleryCount());
+    EXPECT_EQ(0, agent.GetPose(0));
+    agent.UncloneImage(0);
+    EXPECT_EQ(6u, agent.GetMainImage()->GetGalleryCount());
+}
+
+TEST_F(SimpleAgentTest, ChangesItsGallery) {
+    SimpleAgent& agent = Add(6, 0);
+    agent.SetPose(1, 0);
+    agent.ChangeGallery(AgentManager::MakeSpriteFilePath("small"), 0, 0);
+    EXPECT_EQ(1, agent.GetPose(0));
+    EXPECT_EQ(2u, agent.handlePoints.size());
+    std::string name;
+    agent.GetGalleryName(name, 0);
+    EXPECT_NE(std::string::npos, name.find("small"));
+}
+
+TEST_F(SimpleAgentTest, TheForemostIsHit) {
+    SimpleAgent& back = Add(1, 0, 500);
+    SimpleAgent& front = Add(1, 0, 600, {105, 100});
+    SimpleAgent& below = Add(1, 0, -5, {100, 100});
+    const auto hit = [&](Vector2 point) {
+        return world.manager.FindTopmostAgentAt(point, nullptr, 0, 0).GetIdentity();
+    };
+    EXPECT_EQ(&front, hit({107, 110}));
+    EXPECT_EQ(&back, hit({102, 110}));
+    EXPECT_EQ(nullptr, hit({130, 110}));
+    back.SetPlane(-1, 0);
+    EXPECT_EQ(nullptr, hit({102, 110}));
+    EXPECT_TRUE(below.HitTest({102, 110}, true));
+}
+
+TEST_F(SimpleAgentTest, SavesItsPicture) {
+    SimpleAgent& agent = Add();
+    agent.SetPose(2, 0);
+    agent.SetPlane(321, 0);
+    std::ostringstream out;
+    VivarionsArchive writer(out, 66);
+    writer.WriteObject(&agent);
+    writer.Finish();
+    std::istringstream in(out.str());
+    VivarionsArchive reader(in);
+    const AgentHandle copy = reader.ReadObject<Agent>();
+    const Agent& read = copy.GetAgentReference();
+    EXPECT_STREQ("SimpleAgent", read.GetClassName());
+    EXPECT_EQ(2, read.GetPose(0));
+    EXPECT_EQ(321, read.GetStoredPlane());
+    EXPECT_EQ(13, read.GetWidth());
+    world.manager.KillAgent(copy);
+}
+
+TEST_F(SimpleAgentTest, ThePointerPicksUpAndClicks) {
+    PointerAgentHandle = world.manager.CreatePointer();
+    ASSERT_TRUE(PointerAgentHandle.IsPointerAgent());
+    PointerAgent& pointer = PointerAgentHandle.GetPointerAgentReference();
+    SimpleAgent& agent = Add();
+    agent.SetAttributes(Attribute::mouseable | Attribute::activateable);
+    world.Install({2, 1, 1, 1}, "addv ov00 1");
+    world.Install({2, 1, 1, 101}, "addv ov00 1");
+    world.Install({2, 1, 1, 116}, "addv ov01 1");
+
+    const auto click = [&](Vector2 place, std::int32_t button) {
+        inputEventQueue.SetMousePosition(place);
+        inputEventQueue.Add({.kind = InputEventQueue::buttonDown, .button = button});
+        world.Tick();
+        inputEventQueue.EndTick();
+    };
+    click({102, 105}, InputEventQueue::left);
+    EXPECT_EQ((Vector2{102, 105}), pointer.GetPosition());
+    EXPECT_EQ(1, Variable(&agent, 0));    // activated
+    EXPECT_EQ(1, Variable(&pointer, 0));  // and the hand has a script for it
+    click({500, 105}, InputEventQueue::left);
+    EXPECT_EQ(1, Variable(&pointer, 1));
+    click({102, 105}, InputEventQueue::right);
+    EXPECT_TRUE(agent.GetCarrier() == PointerAgentHandle);
+    inputEventQueue.SetMousePosition({300, 200});
+    world.Tick(2);
+    click({300, 200}, InputEventQueue::right);
+    EXPECT_FALSE(agent.GetCarrier().GetIdentity());
+    EXPECT_GT(agent.GetPosition().x, 250);
+    world.manager.KillAllAgents();
+    EXPECT_FALSE(PointerAgentHandle.IsLive());
+}
