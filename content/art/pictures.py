@@ -399,14 +399,14 @@ def welcome():
     text = 'font-family="URW Bookman, Bookman Old Style, serif" text-anchor="middle" fill="#4a2f1b"'
     art = (f'<defs>{defs}</defs><rect x="14" y="16" width="532" height="216" rx="18" fill="#000" opacity="0.35" filter="url(#shadow)"/>'
            '<rect x="10" y="8" width="540" height="216" rx="18" fill="url(#wood)" stroke="#5f3d22" stroke-width="5"/>'
-           '<path d="M24,62 H536 M24,116 H536 M24,170 H536" stroke="#8f6039" stroke-width="2" opacity="0.55"/>')
+           '<path d="M24,78 H536 M24,178 H536" stroke="#8f6039" stroke-width="2" opacity="0.55"/>')
     for x, y in [(28, 26), (532, 26), (28, 206), (532, 206)]:
         art += f'<circle cx="{x}" cy="{y}" r="5" fill="#5f3d22"/>'
     art += f'<text x="280" y="62" font-size="36" font-weight="600" {text}>Welcome to the vale</text>'
     for i, line in enumerate(["Pick things up with the right mouse button, and let them fall.",
                               "Click on what you find: some of it answers.",
                               "The stone arch leads to another place."]):
-        art += f'<text x="280" y="{103 + i * 30}" font-size="17" {text}>{line}</text>'
+        art += f'<text x="280" y="{103 + i * 30}" font-size="16" {text}>{line}</text>'
     art += f'<text x="280" y="206" font-size="14" font-style="italic" opacity="0.75" {text}>Click here to begin</text>'
     return [svg(560, 240, art)]
 

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <atomic>
+#include <iostream>
 #include <utility>
 
 #include "app/app.h"
@@ -90,13 +91,51 @@ void MainLoop::Round() {
     const bool isFrameForced =
         answeredRequest &&
         SDL_GetTicksNS() - lastPresent >= std::uint64_t(appState.tickLength) * millisecond;
+    const std::uint64_t renderStart = SDL_GetTicksNS();
     const bool presented = Render(ticked || hadEvent || isFrameForced);
     hadEvent = false;
+    ReportStall(renderStart, presented);
+    CountSkippedFrames();
 
     if (!appState.fastTicks) {
-        Sleep(appState.occluded
-                  ? std::uint64_t(appState.tickLength) * millisecond
-                  : FramePacer::Interval(presented, appState.maxFramesPerSecond, GetDisplay()));
+        const FramePacer::Display display = GetDisplay();
+        const std::uint64_t interval =
+            appState.occluded
+                ? std::uint64_t(appState.tickLength) * millisecond
+                : FramePacer::Interval(presented, appState.maxFramesPerSecond, display);
+        const std::uint64_t taken = SDL_GetTicksNS() - roundStart;
+        if (taken < interval) {
+            Sleep(interval);
+        } else if (presentedBefore) {
+            // Rounds that nothing else holds back show whether the screen does.
+            DisplayEngine::Instance().CheckVSyncPacing(presented, taken, display.refresh);
+        }
+    }
+    presentedBefore = presented;
+}
+
+// For those who look for the reason of a jerk.
+void MainLoop::ReportStall(std::uint64_t renderStart, bool presented) const {
+    static const bool isWanted = SDL_getenv("K7Q_LOOP_STALL") != nullptr;
+    const std::uint64_t now = SDL_GetTicksNS();
+    if (!isWanted || now - roundStart <= 50 * millisecond) return;
+    std::cerr << "[loopstall] iter=" << double(now - roundStart) / millisecond
+              << "ms present=" << double(now - renderStart) / millisecond
+              << "ms occluded=" << appState.occluded << " presented=" << presented
+              << " fastticks=" << appState.fastTicks << std::endl;
+}
+
+void MainLoop::CountSkippedFrames() {
+    if (!DisplayEngine::Instance().IsRenderStatsEnabled()) return;
+    if (appState.occluded) {
+        if (skippedFrames++ % 60 == 0) {
+            std::cerr << "[render-stats] RENDER DISABLED: window occluded (no frames drawn; "
+                      << skippedFrames << " consecutive skipped)" << std::endl;
+        }
+    } else if (skippedFrames != 0) {
+        std::cerr << "[render-stats] RENDER RESUMED: window visible (after " << skippedFrames
+                  << " skipped)" << std::endl;
+        skippedFrames = 0;
     }
 }
 

@@ -30,11 +30,15 @@ private:
     void RunTick();
     bool Render(bool changed);
     void Sleep(std::uint64_t interval);
+    void ReportStall(std::uint64_t renderStart, bool presented) const;
+    void CountSkippedFrames();
 
     std::uint64_t roundStart;
     TickPacer tickPacer;
     FramePacer framePacer;
     std::uint64_t lastPresent;
+    std::uint64_t skippedFrames = 0;  // in a row, because nobody could see them
+    bool presentedBefore = false;
     bool answeredRequest = false;  // since the last frame
     bool hadEvent = false;         // since the last frame was decided on
 };

@@ -121,6 +121,15 @@ void Camera::MoveToMetaRoom(const std::string& background, const Rect& metaRoom,
     UpdateView(false);
 }
 
+void Camera::MoveToMetaRoom(const MetaRoom& metaRoom, int x, int y, bool centre) {
+    if (metaRoom.background.empty()) return;
+    // The last row and column of a metaroom never show: its background may lack them.
+    const int left = RoundToInt32(metaRoom.left), top = RoundToInt32(metaRoom.top);
+    const Rect limits = {left, top, left + RoundToInt32(metaRoom.width) - 1,
+                         top + RoundToInt32(metaRoom.height) - 1};
+    MoveToMetaRoom(metaRoom.background, limits, x, y, centre);
+}
+
 void Camera::ApplyWrapState() {
     const MetaRoom* room = GetWrappingMetaRoom();
     DrawableObjectHandler& view = sprite->view;

@@ -67,6 +67,8 @@ public:
     // The rectangle is the metaroom's. 0, 0 stands for its top-left corner.
     void MoveToMetaRoom(const std::string& background, const Rect& metaRoom, int x, int y,
                         bool centre);
+    // The same by what the map knows of it; nothing happens when it has no background.
+    void MoveToMetaRoom(const MetaRoom& metaRoom, int x, int y, bool centre);
     // Grows the view by so many pixels, about its centre when x and y are -1. Only views inside the
     // world can.
     virtual void ZoomView(int /*pixels*/, int /*x*/, int /*y*/) {}

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "agents/agent.h"
+#include "agents/pointer_agent.h"
 #include "app/app_state.h"
 #include "display/camera.h"
 #include "display/camera_world.h"
@@ -169,7 +170,13 @@ void Camera::FollowAgentToMetaRoom() {
     const bool leftAlone = trackStyle != TrackStyle::Flexible || position == trackCheckPosition;
     const MetaRoom* room = scrollingEnabled && leftAlone ? FindMetaRoomToFollow() : nullptr;
     if (!room || !cameraWorld.setMetaRoom) return;
+    const int id = room->id;
+    // This runs scripts, which may end anything.
+    if (PointerAgentHandle.IsPointerAgent()) {
+        PointerAgentHandle.GetPointerAgentReference().DropCarried();
+    }
+    if (!trackedAgent.IsValid()) return;
     const Vector2 centre = trackedAgent.GetAgentReference().GetCentre();
-    cameraWorld.setMetaRoom(room->id, trackTransition, RoundToInt32(centre.x),
-                            RoundToInt32(centre.y), true);
+    cameraWorld.setMetaRoom(id, trackTransition, RoundToInt32(centre.x), RoundToInt32(centre.y),
+                            true);
 }

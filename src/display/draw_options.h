@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 // How one image is to be drawn. Every sprite keeps a record, and the display engines read it.
@@ -29,6 +30,21 @@ struct DrawOptions {
 
     // Whether the image is drawn otherwise than pixel for pixel. Its box is then not its size.
     bool HasEffects() const { return Rotation != 0 || UseScale || UseSize || UseShadow || UseGlow; }
+
+    // Scripts and archives give any numbers. Within these limits, which are far larger than any
+    // screen, whole pixels can be calculated without overflow.
+    void KeepInRange() {
+        constexpr int32_t length = 1 << 20;
+        const auto limit = [](float value, float most) {
+            return value >= -most ? std::min(value, most) : -most;  // also when it is no number
+        };
+        Scale = limit(Scale, 1000);
+        PivotX = limit(PivotX, 100000);
+        PivotY = limit(PivotY, 100000);
+        for (int32_t* number : {&Width, &Height, &ShadowOffsetX, &ShadowOffsetY}) {
+            *number = std::clamp(*number, -length, length);
+        }
+    }
 };
 
 // The colour transform of a tint: what the script gave, and the weights derived from it.

@@ -17,10 +17,19 @@
 #include "images/entity_image.h"
 #include "platform/virtual_keys.h"
 #include "world/map.h"
+#include "world/world.h"
 
 namespace {
 
 MainCamera* current = nullptr;
+
+// Scripts set how near the mouse must come to an edge of the window.
+int GetNudgeBorder(char side) {
+    constexpr int usual = 2;
+    const GameVariables& variables = engineVariables;
+    const auto found = variables.find(std::string("engine_nudge_border_") + side);
+    return found == variables.end() ? usual : found->second.GetInteger();
+}
 
 }  // namespace
 
@@ -82,7 +91,7 @@ void MainCamera::Scroll(float elapsedMs) {
     }
 }
 
-void MainCamera::PrepareView(bool /*show*/) {
+void MainCamera::PrepareView(bool show) {
     // Placing an agent runs no script, but it may take the agent off the list.
     for (size_t i = 0; i < floatingAgents.size(); ++i) {
         AgentHandle agent = floatingAgents[i];
@@ -94,13 +103,33 @@ void MainCamera::PrepareView(bool /*show*/) {
     if (PointerAgentHandle.IsValid()) {
         view.pointer = PointerAgentHandle.GetAgentReference().GetPosition();
     }
+    if (show) PassOnShaders();
+}
+
+// Shaders over the whole screen belong to agents, and are applied in the order of their planes.
+void MainCamera::PassOnShaders() {
+    World* const world = World::Current();
+    if (!world) return;
+    std::erase_if(world->shaderEffects, [](auto& effect) { return !effect.owner.IsValid(); });
+    std::vector<ShaderPlace> places;
+    for (const auto& effect : world->shaderEffects) {
+        places.push_back({effect.owner.GetAgentReference().GetPlane(0),
+                          effect.owner.GetIdentity()->GetUniqueId(), &effect.call});
+    }
+    std::sort(places.begin(), places.end());
+    if (!std::exchange(world->shaderEffectsChanged, false) && places == shaderPlaces) return;
+    std::vector<ShaderCall> calls;
+    for (const ShaderPlace& place : places) {
+        calls.push_back(*place.call);
+    }
+    DisplayEngine::Instance().SetFullscreenShaders(calls);
+    shaderPlaces = std::move(places);
 }
 
 // --- Scrolling by the player ---
 
 Point MainCamera::FindScrollDirection() const {
     constexpr int byEdges = 1, byKeys = 2;
-    constexpr int border = 2;
     Point direction;
     SDL_Window* window = DisplayEngine::Instance().GetWindow();
     const bool atEdges =
@@ -108,11 +137,16 @@ Point MainCamera::FindScrollDirection() const {
     if (atEdges && (appState.scrollMask & byEdges)) {
         const Point pointer = pointerImage->GetPosition();
         const Rect& view = GetViewRect();
-        const auto towards = [](int place, int from, int to) {
-            return place <= from + border ? -1 : place >= to - border ? 1 : 0;
-        };
-        direction = {towards(pointer.x, view.left, view.right),
-                     towards(pointer.y, view.top, view.bottom)};
+        if (pointer.x <= view.left + GetNudgeBorder('l')) {
+            direction.x = -1;
+        } else if (pointer.x >= view.right - GetNudgeBorder('r')) {
+            direction.x = 1;
+        }
+        if (pointer.y <= view.top + GetNudgeBorder('t')) {
+            direction.y = -1;
+        } else if (pointer.y >= view.bottom - GetNudgeBorder('b')) {
+            direction.y = 1;
+        }
     }
     constexpr int ctrl = 17, alt = 18;
     if ((appState.scrollMask & byKeys) && !IsKeyDown(ctrl) && !IsKeyDown(alt)) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "display/camera.h"
+#include "display/shader_params.h"
 
 class MapImage;
 class RemoteCamera;
@@ -41,6 +42,8 @@ public:
     bool IsOnScreen(Point corner, Point size) const;
     // The view in pixels of the interface, as it is now.
     Point GetViewSize() const;
+    // As it was last read: what scripts have laid out the interface for. 0, 0 before that.
+    Point GetInterfaceViewSize() const { return interfaceViewSize; }
     // Reads it, and asks for the scripts to be told when it is another one.
     void UpdateInterfaceSize();
 
@@ -75,6 +78,7 @@ public:
 
 private:
     void PrepareView(bool show) override;
+    void PassOnShaders();
     void Scroll(float elapsedMs);
     bool UpdateEdgeScroll(float elapsedMs);
     Point FindScrollDirection() const;
@@ -82,6 +86,14 @@ private:
     Point interfaceViewSize;
     std::vector<AgentHandle> floatingAgents;
     int lastResetCount = 0;
+    // The order in which the engine got the shaders over the whole screen.
+    struct ShaderPlace {
+        int plane;
+        int agent;
+        const ShaderCall* call;
+        auto operator<=>(const ShaderPlace&) const = default;
+    };
+    std::vector<ShaderPlace> shaderPlaces;
 
     // Of scrolling by edges and keys: what the last frames left over.
     Vector2 nudgeFraction;

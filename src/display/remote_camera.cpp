@@ -39,7 +39,7 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& display, const std::str
                 ToVector({view.left + view.Width() / 2, view.top + view.Height() / 2}));
         }
         if (const MetaRoom* found = map->GetMetaRoom(std::max(room, 0))) {
-            GoToMetaRoom(*found, corner);
+            MoveToMetaRoom(*found, corner.x, corner.y, false);
         }
     }
     MoveTo(corner);
@@ -55,14 +55,6 @@ RemoteCamera::~RemoteCamera() {
 void RemoteCamera::ThrowNoTarget(int where) {
     throw CameraException(
         ErrorMessageHandler::Format("display_engine", 17, "RemoteCamera::RemoteCamera"), where);
-}
-
-void RemoteCamera::GoToMetaRoom(const MetaRoom& room, Point corner) {
-    if (room.background.empty()) return;
-    const int x = RoundToInt32(room.left), y = RoundToInt32(room.top);
-    MoveToMetaRoom(room.background,
-                   {x, y, x + RoundToInt32(room.width) - 1, y + RoundToInt32(room.height) - 1},
-                   corner.x, corner.y, false);
 }
 
 int RemoteCamera::GetMetaRoomID() const {
@@ -97,7 +89,7 @@ void RemoteCamera::FollowAgentToMetaRoom() {
     const MetaRoom* room = FindMetaRoomToFollow();
     if (!room) return;
     const Vector2 centre = trackedAgent.GetAgentReference().GetCentre();
-    GoToMetaRoom(*room, {RoundToInt32(centre.x), RoundToInt32(centre.y)});
+    MoveToMetaRoom(*room, RoundToInt32(centre.x), RoundToInt32(centre.y), false);
 }
 
 void RemoteCamera::Tick() {

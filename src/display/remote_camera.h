@@ -16,6 +16,9 @@ public:
     // Takes it off the main camera's list.
     ~RemoteCamera() override;
 
+    // For those who must notice when it is gone.
+    std::weak_ptr<RemoteCamera> GetWeakPointer() const { return self; }
+
     // The size of its picture in the world.
     Point GetDisplaySize() const { return displaySize; }
 
@@ -35,8 +38,9 @@ public:
 private:
     template <class Record>
     void DescribePicture(Record& record);
-    void GoToMetaRoom(const MetaRoom& room, Point corner);
     [[noreturn]] static void ThrowNoTarget(int where);
 
     Point displaySize;
+    // Owns nothing.
+    const std::shared_ptr<RemoteCamera> self{this, [](RemoteCamera*) {}};
 };

@@ -68,7 +68,7 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
     if (SetInterfaceScale(settings.interfaceScale) != 1) {
         PrintInfo("Using interface scale ", interfaceScale);
     }
-    lockedSize = windowSize;
+    windowSize = lockedSize = {800, 600};
     rememberGeometry = ClearSavedWindowGeometry();
 
     if (wantFullScreen) {

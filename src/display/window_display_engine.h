@@ -144,7 +144,7 @@ private:
     bool PlayCurtain(bool alongWidth);
 
     float contentScale = 1;
-    Point windowSize{800, 600};  // in logical pixels
+    Point windowSize;  // in logical pixels
     Point lockedSize;
     bool fullScreen = false;
     bool fullScreenSuspended = false;

@@ -71,7 +71,8 @@ void EntityImage::Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirs
 // ---- Place --------------------------------------------------------------------------------------
 
 void EntityImage::PlaceSprite() {
-    sprite.UpdateBounds({position.x, position.y, position.x + width, position.y + height});
+    const int32_t x = KeepInWorld(position.x), y = KeepInWorld(position.y);
+    sprite.UpdateBounds({x, y, x + width, y + height});
 }
 
 void EntityImage::SetPosition(int32_t x, int32_t y) {
@@ -80,8 +81,8 @@ void EntityImage::SetPosition(int32_t x, int32_t y) {
 }
 
 void EntityImage::MoveBy(int32_t dx, int32_t dy) {
-    position.x += dx;
-    position.y += dy;
+    position.x = KeepInWorld(position.x) + KeepInWorld(dx);
+    position.y = KeepInWorld(position.y) + KeepInWorld(dy);
 }
 
 void EntityImage::SetPlane(int32_t newPlane) {

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <typeinfo>
 
 #include "app/app_state.h"
@@ -11,6 +10,8 @@
 #include "images/tint_manager.h"
 
 namespace {
+
+constexpr int32_t LongestSide = 65535;
 
 // Dialects whose worlds have their own ideas of a few fields.
 bool IsVillage() {
@@ -27,13 +28,6 @@ void Raw(Record& r, Number& number) {
     } else {
         r.Archive().WriteBytes(&number, sizeof number);
     }
-}
-
-template <class Record>
-void Fraction(Record& r, float& number) {
-    r.Float(number);
-    // Nothing that draws copes with others.
-    if (Record::Reading() && !std::isfinite(number)) number = 0;
 }
 
 }  // namespace
@@ -77,7 +71,7 @@ void EntityImage::Describe(Record& r) {
         r.Int(transparency);
     }
     if constexpr (Record::Reading()) {
-        RepairAnimation();
+        RepairNumbers();
         const bool meant = version > 33 || IsVillage();
         SetTransparency(meant ? transparency : 0, meant && transparencyOn);
     }
@@ -124,8 +118,10 @@ void EntityImage::ShowStoredImage() {
     }
 }
 
-// Positions and lengths come from a file, and index the frames.
-void EntityImage::RepairAnimation() {
+// These come from a file, index the frames and are calculated with.
+void EntityImage::RepairNumbers() {
+    width = std::clamp(width, 0, LongestSide);
+    height = std::clamp(height, 0, LongestSide);
     if (animationLength < 0 || animationLength > static_cast<int32_t>(animationFrames.size())) {
         animationLength = 0;
     }
@@ -179,7 +175,7 @@ void EntityImage::DescribeEffects(Record& r) {
     auto rotation = static_cast<int16_t>(o.Rotation);
     Raw(r, rotation);
     r.Int(scaleOn);
-    Fraction(r, o.Scale);
+    r.Float(o.Scale);
     r.Int(o.UseSize);
     r.Int(o.Width);
     r.Int(o.Height);
@@ -194,14 +190,15 @@ void EntityImage::DescribeEffects(Record& r) {
     r.Since(48).Int(o.GlowRadius);
     if (r.Version() >= 57) {
         r.Int(o.KeepPivotInPlace);
-        Fraction(r, o.PivotX);
-        Fraction(r, o.PivotY);
+        r.Float(o.PivotX);
+        r.Float(o.PivotY);
     }
     if constexpr (Record::Reading()) {
         o.Rotation = static_cast<uint16_t>(static_cast<uint16_t>(rotation) % 360);
         o.UseScale = scaleOn && o.Scale > 0;
         o.UseSize = o.UseSize && o.Width > 0 && o.Height > 0;
         if (!o.KeepPivotInPlace) o.PivotX = o.PivotY = 0;
+        o.KeepInRange();
         sprite.EditOptions() = o;
     }
 }
@@ -231,7 +228,7 @@ void EntityImage::DescribeOldEffects(Record& r) {
     r.Int(kind);
     r.Int(shown);
     r.Int(scaleOn);
-    Fraction(r, scale);
+    r.Float(scale);
     Raw(r, stored);
     Raw(r, shadow);
     r.Int(offset.x);
@@ -270,6 +267,7 @@ void EntityImage::DescribeOldEffects(Record& r) {
         default:
             break;
     }
+    o.KeepInRange();
 }
 
 template <class Record>

@@ -72,6 +72,7 @@ void EntityImage::SetScale(float scale, bool on) {
     DrawOptions& options = sprite.EditOptions();
     options.Scale = scale;
     options.UseScale = scaleOn = on && scale > 0;
+    options.KeepInRange();
     PlaceSprite();
 }
 
@@ -81,6 +82,7 @@ void EntityImage::SetShadow(int32_t transparency, int32_t dx, int32_t dy, bool o
     options.ShadowTransparency = transparency;
     options.ShadowOffsetX = dx;
     options.ShadowOffsetY = dy;
+    options.KeepInRange();
 }
 
 void EntityImage::SetStretch(int32_t newWidth, int32_t newHeight, bool on) {
@@ -90,6 +92,7 @@ void EntityImage::SetStretch(int32_t newWidth, int32_t newHeight, bool on) {
     options.UseSize = on && newWidth > 0 && newHeight > 0;
     options.Width = newWidth;
     options.Height = newHeight;
+    options.KeepInRange();
     PlaceSprite();
 }
 
@@ -103,6 +106,7 @@ void EntityImage::SetPivot(float x, float y) {
     options.KeepPivotInPlace = true;
     options.PivotX = x;
     options.PivotY = y;
+    options.KeepInRange();
     PlaceSprite();
 }
 
@@ -192,6 +196,8 @@ bool UndoEffects(const DrawOptions& options, float width, float height, int32_t&
 }  // namespace
 
 bool EntityImage::HitTest(int32_t x, int32_t y) const {
+    x = KeepInWorld(x);
+    y = KeepInWorld(y);
     const Gallery* gallery = sprite.gallery;
     if (!gallery || !gallery->HasImages() || gallery->GetCount() == 0) return true;
     const bool missing = currentImage >= gallery->GetCount();
@@ -199,8 +205,8 @@ bool EntityImage::HitTest(int32_t x, int32_t y) const {
     const DrawOptions& options = sprite.Options();
     const bool aboutPivot = options.Rotation % 360 != 0 && options.KeepPivotInPlace;
     const bool boxed = options.HasEffects() && !aboutPivot;
-    x -= boxed ? sprite.Bounds().left : position.x;
-    y -= boxed ? sprite.Bounds().top : position.y;
+    x -= boxed ? sprite.Bounds().left : KeepInWorld(position.x);
+    y -= boxed ? sprite.Bounds().top : KeepInWorld(position.y);
     if (options.HasEffects() && image.width > 0 && image.height > 0 &&
         !UndoEffects(options, static_cast<float>(image.width), static_cast<float>(image.height), x,
                      y)) {

@@ -5,6 +5,7 @@
 
 #include "agents/agent.h"
 #include "app/app_state.h"
+#include "display/remote_camera.h"
 #include "foundation/catalogue.h"
 #include "platform/dialogs.h"
 #include "script/debug_state.h"
@@ -79,6 +80,10 @@ void VEXOMachine::StartScriptExecuting(const ScriptHandle& newScript, const Agen
     if (owner.IsCreatureAgent()) it = owner.GetAgentReference().GetAttendedAgent();
 }
 
+void VEXOMachine::SetCurrentCamera(RemoteCamera* chosen) {
+    camera = chosen ? chosen->GetWeakPointer() : std::weak_ptr<RemoteCamera>();
+}
+
 void VEXOMachine::StopScriptExecuting() {
     if (runState == RunState::Stopped) return;
     if (VEXOMachine* other = std::exchange(lender, nullptr); other && other->IsRunning()) {
@@ -96,6 +101,7 @@ void VEXOMachine::StopScriptExecuting() {
     lock = false;
     quantaLeft = 0;
     part = 0;
+    camera.reset();
     from.SetAgent(nullptr);
     p1.SetInteger(0);
     p2.SetInteger(0);

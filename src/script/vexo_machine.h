@@ -18,7 +18,7 @@
 #include "script/vexo_var.h"
 
 class Agent;
-class Camera;
+class RemoteCamera;
 
 // The text of a run error, for whoever reports it.
 class VEXOMachineRunError : public BasicException {
@@ -144,6 +144,11 @@ public:
     Agent& RequireTarg();   // run error 7 when TARG is null or dying
     Agent& RequireOwner();  // run error 8 when OWNR is
 
+    // The camera inside the world that the script has chosen for its camera commands, as long as it
+    // exists; null stands for the main camera.
+    RemoteCamera* GetCurrentCamera() const { return camera.lock().get(); }
+    void SetCurrentCamera(RemoteCamera* chosen);
+
     // Gives the running script the part, target and local variables of another machine, which gets
     // them back when the script ends without an error.
     void BorrowView(VEXOMachine& other);
@@ -224,6 +229,8 @@ private:
     std::array<VEXOVar, 100> locals;
     int usedLocals = 0;  // those from here on are integer 0
     VEXOMachine* lender = nullptr;
+
+    std::weak_ptr<RemoteCamera> camera;
 
     // Streams
     std::ostream* output = nullptr;

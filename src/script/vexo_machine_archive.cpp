@@ -1,3 +1,4 @@
+#include "display/remote_camera.h"
 #include "script/description.h"
 #include "script/vexo_machine.h"
 
@@ -19,8 +20,9 @@ void VEXOMachine::Describe(Record& r) {
         from.SetAgent(sender);
     }
     r.Value(it);
-    PersistentObject* camera = nullptr;  // that of a compound agent's part, or the main one
-    r.Object(camera);
+    RemoteCamera* chosen = GetCurrentCamera();
+    r.Object(chosen);
+    if (r.Reading()) SetCurrentCamera(chosen);
     r.Int(part);
     r.Value(p1);
     r.Value(p2);

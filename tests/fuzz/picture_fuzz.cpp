@@ -5,11 +5,15 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
+#include "app/app_state.h"
+#include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/exception.h"
+#include "images/cloned_entity_image.h"
 #include "images/gallery.h"
 #include "images/sprite_formats.h"
 #include "images/tint_manager.h"
@@ -86,6 +90,24 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
          Gallery gallery(WriteFile(".bmp", content), 0, 0, false, content.size() % 2);
          Use(gallery);
      }},
+    // A picture in the archive of a world or of somebody else's creature. The first two bytes tell
+    // its version and the dialect.
+    {"archive",
+     [](const std::string& content) {
+         if (content.size() < 2) return;
+         std::stringstream stream;
+         {
+             VivarionsArchive archive(stream, static_cast<uint8_t>(content[0]) % 66 + 1);
+             archive.WriteBytes(content.data() + 2, content.size() - 2);
+         }
+         appState.dialect = static_cast<uint8_t>(content[1]) % 3;
+         VivarionsArchive archive(stream);
+         ClonedEntityImage image;
+         image.Read(archive);
+         image.HitTest(0, 0);
+         for (int tick = 0; tick < 300; ++tick)
+             image.StepAnimation();
+     }},
     {"convert",
      [](std::string content) {
          ConvertSpriteFile({reinterpret_cast<uint8_t*>(content.data()), content.size()},
@@ -105,7 +127,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const char* const wanted = getenv("READER");
     if (size == 0) return 0;
     std::string content(reinterpret_cast<const char*>(data), size);
-    auto reader = wanted ? readers.find(wanted) : std::next(readers.begin(), data[0] % 7);
+    auto reader =
+        wanted ? readers.find(wanted) : std::next(readers.begin(), data[0] % readers.size());
     if (!wanted) content.erase(0, 1);
     try {
         reader->second(std::move(content));

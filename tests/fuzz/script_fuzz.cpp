@@ -225,7 +225,6 @@ bool NamesHarm(const std::string& source) {
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
     Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue"}, "en");
-    static World world;
     return 0;
 }
 
@@ -236,6 +235,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (data[0] % 4 != 0) source = ScriptMaker(choices).Make();
     if (NamesHarm(source)) return 0;
 
+    World world;
     Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(source);
     if (!script) return 0;

@@ -147,6 +147,20 @@ TEST_F(EntityImageTest, OverlaysLieOnFourLayers) {
     EXPECT_FALSE(SharedGallery::IsGalleryLoaded(folder.Path("hat.s16")));
 }
 
+TEST_F(EntityImageTest, APictureIsCutIntoFrames) {
+    folder.Write("sheet.bmp", MakeBMP(Drawing(100, 90, 0xFF0000FF)));
+    EntityImage image(File("sheet.bmp"), 0, 5, 0, 0, 0);
+    image.SetDefaultSize(0, 10);
+    EXPECT_EQ(image.GetWidth(), 100);
+    image.SetDefaultSize(40, 40);
+    EXPECT_EQ(image.GetWidth(), 40);
+    EXPECT_EQ(image.GetGalleryCount(), 4u);
+    // Whoever shows the same file later takes over the frames.
+    EntityImage other(File("sheet.bmp"), 0, 5, 0, 0, 0);
+    EXPECT_TRUE(other.SetPose(3));
+    EXPECT_EQ(other.GetHeight(), 40);
+}
+
 TEST_F(EntityImageTest, ClicksHitWhatIsDrawn) {
     const auto make = [&] {
         return std::make_unique<EntityImage>(File("body.c16"), 0, 5, 100, 200, 0);

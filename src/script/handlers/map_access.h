@@ -18,3 +18,6 @@ inline void ShowMapChange() {
         camera->needsRedraw = true;
     mainCamera->Refresh();
 }
+
+// Whether the picture of that name is wide enough to run round the metaroom.
+bool BackgroundFits(const std::string& name, const MetaRoom& metaRoom);

@@ -10,15 +10,14 @@
 #include "script/handlers/map_access.h"
 #include "script/vexo_machine.h"
 
-namespace {
-
-// Whether the picture is wide enough to run round the metaroom.
 bool BackgroundFits(const std::string& name, const MetaRoom& metaRoom) {
     Background trial;
     if (!trial.SetGallery(Camera::FindBackgroundFile(name).GetLocation())) return false;
     trial.UpdateSize();
     return trial.HasImages() && static_cast<float>(trial.Width()) >= metaRoom.width;
 }
+
+namespace {
 
 bool IsAgentOnSeam(const Map& map, const MetaRoom& metaRoom) {
     for (AgentWalk walk; const Agent* agent = walk.Next();) {

@@ -77,7 +77,7 @@ std::int32_t GeneralHandlers::IntegerRV_ETIK(VEXOMachine&) {
 HELP(GeneralHandlers, Variable_GAME) =
     "A game variable: a value of any kind that belongs to the world and is saved with it.  It is "
     "made when it is first used, with the value 0.  Capitals count in its name, which may not be "
-    "empty.  Those that begin with \"engine_\" steer the engine: see @#GAME Variables@.  @#DELG@ "
+    "empty.  Those that begin with \"engine_\" steer the engine: see @#Game Variables@.  @#DELG@ "
     "deletes one, @#GAMN@ lists them.";
 VEXOVar& GeneralHandlers::Variable_GAME(VEXOMachine& machine) {
     return GetNamed(machine, World::Current()->GetGameVariables(),

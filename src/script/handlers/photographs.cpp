@@ -1,0 +1,221 @@
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "agents/agent.h"
+#include "display/camera_sprite.h"
+#include "display/display_engine.h"
+#include "display/line.h"
+#include "display/main_camera.h"
+#include "display/remote_camera.h"
+#include "foundation/error_message.h"
+#include "foundation/file_path.h"
+#include "foundation/strings.h"
+#include "images/image_codecs.h"
+#include "images/shared_gallery.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "script/handlers/handlers.h"
+#include "script/vexo_machine.h"
+#include "world/world.h"
+
+namespace {
+
+[[noreturn]] void ThrowSnapshotError(const char* command) {
+    throw Camera::CameraException(ErrorMessageHandler::Format("display_engine", 17, command), 0);
+}
+
+// A picture of a part of the world, taken by a camera that lives no longer than it.
+class Photograph {
+public:
+    explicit Photograph(VEXOMachine& machine)
+        : name(machine.FetchString()), camera(FetchRect(machine), rect, "", 10000) {
+        camera.Refresh();
+    }
+    RenderTarget* GetPicture() const { return camera.GetSprite().GetTarget(); }
+
+    std::string name;
+
+private:
+    const Rect& FetchRect(VEXOMachine& machine) {
+        const std::int32_t x = machine.FetchInteger();
+        const std::int32_t y = machine.FetchInteger();
+        const std::int32_t width = machine.FetchInteger();
+        const std::int32_t height = machine.FetchInteger();
+        machine.FetchInteger();  // a zoom factor that never had a meaning
+        rect = {x - width / 2, y - height / 2, x - width / 2 + width, y - height / 2 + height};
+        return rect;
+    }
+
+    Rect rect;
+    RemoteCamera camera;
+};
+
+std::string PlaceOf(const FilePath& file) {
+    std::string path;
+    file.FindFile(path, true);
+    return path;
+}
+
+template <class Number>
+void Append(std::string& bytes, Number number) {
+    for (std::size_t i = 0; i < sizeof number; ++i) {
+        bytes.push_back(static_cast<char>(number >> (8 * i)));
+    }
+}
+
+// A sprite file of one image.
+bool WritePhotograph16(const std::string& path, const std::vector<std::uint16_t>& pixels, int width,
+                       int height) {
+    constexpr std::uint32_t headerSize = 14;
+    std::string file;
+    Append(file, std::uint32_t{1});
+    Append(file, std::uint16_t{1});
+    Append(file, headerSize);
+    Append(file, static_cast<std::uint16_t>(width));
+    Append(file, static_cast<std::uint16_t>(height));
+    for (const std::uint16_t pixel : pixels) {
+        Append(file, pixel);
+    }
+    return ReplaceFile(path, file);
+}
+
+FilePath FindPhotograph(const std::string& name) {
+    const FilePath wide(name + ".s32", DirectoryKind::Images);
+    return wide.Exists() ? wide : FilePath(name + ".s16", DirectoryKind::Images);
+}
+
+// In the world's journal, with the extension that the picture's kind has.
+std::string JournalPath(std::string name, const char* extension) {
+    if (!LowerCased(name).ends_with(extension)) name += extension;
+    return PlaceOf(FilePath(name, DirectoryKind::Journal, true));
+}
+
+}  // namespace
+
+HELP(DisplayHandlers, Command_SNAP) =
+    "Takes a photograph of a place in the world, and keeps it as a sprite file of that name with "
+    "one image, which agents can show.  x_centre and y_centre are the middle of the place in world "
+    "coordinates, width and height its size.  Agents with the attribute Camera Shy are not on it.  "
+    "Zoom_factor means nothing: give 100.  @#SNAX@ tells whether a name is taken, and @#LOFT@ "
+    "gives "
+    "up a photograph.  For true colours use @#SN32@.";
+void DisplayHandlers::Command_SNAP(VEXOMachine& machine) {
+    const Photograph photograph(machine);
+    std::vector<std::uint16_t> pixels;
+    int width = 0, height = 0;
+    const FilePath file(photograph.name + ".s16", DirectoryKind::Images, true);
+    if (!DisplayEngine::Instance().ReadRenderTarget16(photograph.GetPicture(), pixels, width,
+                                                      height) ||
+        !WritePhotograph16(PlaceOf(file), pixels, width, height)) {
+        ThrowSnapshotError("DisplayHandlers::Command_SNAP");
+    }
+    World::Current()->MarkFileCreated(file);
+}
+
+HELP(DisplayHandlers, Command_SN32) = "Takes a photograph like @#SNAP@, but in true colours.";
+void DisplayHandlers::Command_SN32(VEXOMachine& machine) {
+    const Photograph photograph(machine);
+    std::vector<std::uint32_t> pixels;
+    int width = 0, height = 0;
+    const FilePath file(photograph.name + ".s32", DirectoryKind::Images, true);
+    if (!DisplayEngine::Instance().ReadRenderTarget32(photograph.GetPicture(), pixels, width,
+                                                      height) ||
+        !WriteS32File(PlaceOf(file), {{{pixels.data(), width, height}}})) {
+        ThrowSnapshotError("DisplayHandlers::Command_SN32");
+    }
+    World::Current()->MarkFileCreated(file);
+}
+
+HELP(DisplayHandlers, Command_SNAW) =
+    "Saves the whole window as the player sees it, as a picture of that name (.png) in the world's "
+    "Journal directory.  The file is there after the next frame.";
+void DisplayHandlers::Command_SNAW(VEXOMachine& machine) {
+    const FilePath file(machine.FetchString() + ".png", DirectoryKind::Journal, true);
+    DisplayEngine::Instance().SetWindowSnapshotPath(PlaceOf(file));
+    MainCamera::Instance().UpdateView(true);
+    World::Current()->MarkFileCreated(file);
+}
+
+HELP(DisplayHandlers, IntegerRV_SNAX) =
+    "Returns 1 when there is a sprite file of that name already, and 0 when a photograph can have "
+    "it.  See @#SNAP@.";
+std::int32_t DisplayHandlers::IntegerRV_SNAX(VEXOMachine& machine) {
+    const std::string name = machine.FetchString();
+    for (const char* extension : {".c16", ".s16", ".s32"}) {
+        if (FilePath(name + extension, DirectoryKind::Images).Exists()) return 1;
+    }
+    return 0;
+}
+
+HELP(DisplayHandlers, IntegerRV_LOFT) =
+    "Gives up a photograph that @#SNAP@ or @#SN32@ took: its file goes away in time.  Returns 1, "
+    "and changes nothing, when an agent still shows it, else 0.";
+std::int32_t DisplayHandlers::IntegerRV_LOFT(VEXOMachine& machine) {
+    const FilePath file = FindPhotograph(machine.FetchString());
+    if (SharedGallery::IsGalleryLoaded(file.GetLocation())) return 1;
+    World::Current()->MarkFileForBasement(file);
+    return 0;
+}
+
+HELP(DisplayHandlers, Command_BMPS) =
+    "Saves an image from the @#TARG@ agent's sprite file as a bitmap (.bmp). The pose is taken "
+    "from the current base image, and for compound agents the current @#PART@ selects which part "
+    "is saved. The file is written to the world's Journal directory under the given name (a .bmp "
+    "extension is added if missing).";
+void DisplayHandlers::Command_BMPS(VEXOMachine& machine) {
+    machine.RequireTarg();
+    const std::int32_t pose = machine.FetchInteger();
+    const std::string path = JournalPath(machine.FetchString(), ".bmp");
+    machine.RequireTarg().SaveImageAsBitmap(pose, path, machine.GetPart());
+}
+
+HELP(DisplayHandlers, Command_PNGS) =
+    "Saves an image of the target agent like @#BMPS@, but as a .png file, which keeps its "
+    "transparency.";
+void DisplayHandlers::Command_PNGS(VEXOMachine& machine) {
+    machine.RequireTarg();
+    const std::int32_t pose = machine.FetchInteger();
+    const std::string path = JournalPath(machine.FetchString(), ".png");
+    machine.RequireTarg().SaveImageAsPng(pose, path, machine.GetPart());
+}
+
+HELP(DisplayHandlers, Command_PRNT) =
+    "Saves an image of the target agent like @#PNGS@, under the first free name of \"print "
+    "1.png\", "
+    "\"print 2.png\" and so on.";
+void DisplayHandlers::Command_PRNT(VEXOMachine& machine) {
+    machine.RequireTarg();
+    const std::int32_t pose = machine.FetchInteger();
+    constexpr int mostPrints = 9999;
+    for (int number = 1; number <= mostPrints; ++number) {
+        const std::string path = JournalPath("print " + std::to_string(number), ".png");
+        if (PathExists(path)) continue;
+        machine.RequireTarg().SaveImageAsPng(pose, path, machine.GetPart());
+        return;
+    }
+}
+
+HELP(DisplayHandlers, Command_LINE) =
+    "Adds a line to the target agent, between two places in the world.  r, g and b are its colour, "
+    "0 to 255 each; 0 0 0 is a pale blue.  Stipple_on and stipple_off are the lengths of dashes "
+    "and "
+    "of the black between them in pixels, and 0 0 makes a solid line.  When both ends are the same "
+    "place, all lines of the agent are removed.  Only what is in view at that moment is drawn.";
+void DisplayHandlers::Command_LINE(VEXOMachine& machine) {
+    machine.RequireTarg();
+    std::int32_t numbers[9];
+    for (std::int32_t& number : numbers) {
+        number = machine.FetchInteger();
+    }
+    const auto& [x1, y1, x2, y2, red, green, blue, dashOn, dashOff] = numbers;
+    Agent& agent = machine.RequireTarg();
+    if (x1 == x2 && y1 == y2) {
+        agent.ResetLines();
+        return;
+    }
+    const auto byte = [](std::int32_t value) { return static_cast<std::uint8_t>(value); };
+    agent.DrawLine({static_cast<float>(x1), static_cast<float>(y1)},
+                   {static_cast<float>(x2), static_cast<float>(y2)},
+                   {byte(red), byte(green), byte(blue), byte(dashOn), byte(dashOff), 0});
+}

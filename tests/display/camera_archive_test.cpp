@@ -1,0 +1,134 @@
+#include <sstream>
+
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "display/camera_sprite.h"
+#include "display/display_fixture.h"
+#include "display/remote_camera.h"
+#include "foundation/archive.h"
+#include "images/shared_gallery.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+class SavedCameraTest : public DisplayTest {
+protected:
+    void SetUp() override {
+        DisplayTest::SetUp();
+        WriteBackground("hall", 16, std::vector<uint16_t>(16 * 8, blue565));
+        world = std::make_unique<World>();
+        Map& map = world->GetMap();
+        map.SetSize(9000, 9000, 500);
+        hall = map.AddMetaRoom(1000, 1000, 2000, 1000, "hall");
+        annex = map.AddMetaRoom(5000, 1000, 2000, 1000, "hall");
+        map.SetCurrentMetaRoom(hall);
+        Camera().MoveToMetaRoom(*map.GetMetaRoom(hall), 1500, 1200, false);
+    }
+
+    void TearDown() override {
+        AgentManager::Instance().KillAllAgents();
+        MainCamera::Destroy();
+        world.reset();
+        DisplayTest::TearDown();
+        SharedGallery::DestroyAll();
+    }
+
+    static std::string Save(int version) {
+        std::ostringstream stream;
+        VivarionsArchive archive(stream, version);
+        Camera().Write(archive);
+        archive.WriteInt(4711);
+        archive.Finish();
+        return stream.str();
+    }
+
+    // Into a new main camera. The number behind it shows that nothing was read too much.
+    static void Load(const std::string& saved) {
+        MainCamera::Destroy();
+        std::istringstream stream(saved);
+        VivarionsArchive archive(stream);
+        ASSERT_TRUE(Camera().Read(archive));
+        EXPECT_EQ(archive.ReadInt(), 4711);
+        Camera().disabled = Camera().suspended = false;
+    }
+
+    Agent* AddAgent(Vector2 place) {
+        auto* agent = new Agent;
+        agent->SetWidth(10);
+        agent->SetHeight(10);
+        AgentManager::Instance().AddAgent(agent);
+        agent->MoveTo(place);
+        return agent;
+    }
+
+    std::unique_ptr<World> world;
+    int hall = -1;
+    int annex = -1;
+};
+
+}  // namespace
+
+TEST_F(SavedCameraTest, ComeBackInEveryFormat) {
+    for (const int dialect : {0, 1, 2}) {
+        for (const int version : {66, 39}) {
+            SCOPED_TRACE(std::to_string(dialect) + ", " + std::to_string(version));
+            appState.dialect = dialect;
+            Camera().scrollingEnabled = false;
+            const Rect view = Camera().GetViewRect();
+            Load(Save(version));
+            EXPECT_EQ(Camera().GetPosition(), (Point{1500, 1200}));
+            EXPECT_EQ(Camera().GetViewRect(), view);
+            EXPECT_EQ(Camera().scrollingEnabled, version < 44);
+            EXPECT_EQ(RenderWindow().At(400, 300), blue);
+            EXPECT_EQ(Camera().GetScreenSize(), (Point{800, 600}));
+        }
+    }
+}
+
+TEST_F(SavedCameraTest, BringTheCamerasInsideTheWorld) {
+    auto* camera = new RemoteCamera({5100, 1100, 5300, 1200}, {1600, 1300, 1700, 1350}, "", 7);
+    const std::string saved = Save(66);
+    delete camera;
+    Load(saved);
+    ASSERT_EQ(Camera().remoteCameras.size(), 1u);
+    camera = Camera().remoteCameras[0];
+    EXPECT_EQ(camera->GetViewRect(), (Rect{5100, 1100, 5300, 1200}));
+    EXPECT_EQ(camera->GetSprite().Bounds(), (Rect{1600, 1300, 1700, 1350}));
+    EXPECT_EQ(camera->GetSprite().plane, 7);
+    EXPECT_NE(camera->GetSprite().GetTarget(), nullptr);
+    delete camera;
+    EXPECT_TRUE(Camera().remoteCameras.empty());
+}
+
+TEST_F(SavedCameraTest, FollowAnAgent) {
+    Agent* agent = AddAgent({1900, 1500});
+    MainCamera& camera = Camera();
+    // The rectangle leaves 100 pixels on the left and right, and 75 above and below.
+    camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Hard, 0);
+    camera.FollowTrackedAgent();
+    EXPECT_EQ(camera.GetPosition(), (Point{1500, 1200}));
+    agent->MoveTo({2245, 1500});  // its centre is at 2250
+    camera.FollowTrackedAgent();
+    EXPECT_EQ(camera.GetPosition(), (Point{1550, 1200}));
+
+    camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Flexible, 0);
+    agent->MoveTo({2500, 1500});
+    camera.FollowTrackedAgent();
+    EXPECT_EQ(camera.GetPosition(), (Point{1550, 1200}));
+    EXPECT_EQ(camera.GetTrackedAgent(), AgentHandle(agent));
+
+    camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Brittle, 0);
+    camera.FollowTrackedAgent();
+    EXPECT_FALSE(camera.GetTrackedAgent().IsLive());
+
+    // Into another metaroom, and no further than its death.
+    camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Hard, 0);
+    agent->MoveTo({6000, 1500});
+    camera.FollowAgentToMetaRoom();
+    EXPECT_EQ(world->GetMap().GetCurrentMetaRoom(), annex);
+    EXPECT_EQ(camera.GetPosition(), (Point{5605, 1205}));
+    AgentManager::Instance().KillAgent(agent);
+    camera.FollowTrackedAgent();
+    EXPECT_FALSE(camera.GetTrackedAgent().IsLive());
+}

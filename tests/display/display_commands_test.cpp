@@ -1,0 +1,157 @@
+#include "agents/agent_manager.h"
+#include "agents/simple_agent.h"
+#include "display/display_fixture.h"
+#include "display/draw_list.h"
+#include "display/remote_camera.h"
+#include "display/shader_pack.h"
+#include "foundation/directory_manager.h"
+#include "images/entity_image.h"
+#include "images/shared_gallery.h"
+#include "script/request_table.h"
+#include "world/map.h"
+#include "world/world.h"
+
+namespace {
+
+// Two metarooms, red and blue, and an agent at 300, 200 with a green picture of 20 x 10 pixels. It
+// is in the GAME variable "dot".
+class DisplayCommandTest : public DisplayTest {
+protected:
+    void SetUp() override {
+        DisplayTest::SetUp();
+        DirectoryManager::SetCurrentWorld("Test");
+        WriteBackground("red", 16, std::vector<uint16_t>(16 * 8, red565));
+        WriteBackground("blue", 16, std::vector<uint16_t>(16 * 8, blue565));
+        world = std::make_unique<World>();
+        CheckScripts({{"mapd 10000 10000 outv addm 0 0 2000 1000 \"red\" outv addm 3000 3000 2000 "
+                       "1000 \"blue\" outv addr 0 0 2000 0 0 1000 1000",
+                       "010"},
+                      {"meta 0 100 100 0", ""}});
+        std::string picture;
+        for (const uint16_t word : {1, 0, 1, 14, 0, 20, 10}) {
+            Append(picture, word);
+        }
+        for (int i = 0; i < 200; ++i) {
+            Append(picture, green565);
+        }
+        folder.Write("Images/dot.s16", picture);
+        agent = new SimpleAgent(Classifier(2, 1, 1), AgentManager::Instance().AllocateUniqueId(),
+                                FilePath("dot.s16", DirectoryKind::Images), 0, 0, 10, false);
+        ASSERT_EQ(agent->constructionError, "");
+        AgentManager::Instance().AddAgent(agent);
+        agent->MoveTo({300, 200});
+        world->GetGameVar("dot").SetAgent(agent);
+    }
+
+    void TearDown() override {
+        AgentManager::Instance().KillAllAgents();
+        MainCamera::Destroy();
+        world.reset();
+        SharedGallery::DestroyAll();
+        DirectoryManager::SetCurrentWorld("");
+        DisplayTest::TearDown();
+    }
+
+    static void Append(std::string& bytes, uint16_t word) {
+        bytes.push_back(static_cast<char>(word & 0xFF));
+        bytes.push_back(static_cast<char>(word >> 8));
+    }
+
+    // The script acts on the agent.
+    static std::string OnAgent(const std::string& script) { return "targ game \"dot\" " + script; }
+
+    std::unique_ptr<World> world;
+    SimpleAgent* agent = nullptr;
+};
+
+}  // namespace
+
+TEST_F(DisplayCommandTest, MoveTheMainCamera) {
+    CheckScripts({
+        {"outv meta outs \" \" outv wndl outs \" \" outv wndt outs \" \" outv cmrx outs \" \" outv "
+         "cmry",
+         "0 100 100 500 400"},
+        {"cmra 200 300 0 outv wndl outs \" \" outv wndb", "200 900"},
+        {"cmrp 1000 500 0 outv cmrx outs \" \" outv cmry", "1000 500"},
+        {"cmrp -5 -5 0", "There is no such metaroom", failed},
+        // To another metaroom, and back to where it was.
+        {"cmra 3500 3200 1 outv meta outs \" \" outv wndl", "1 3500"},
+        {"meta 0 -1 -1 0 outv wndl", "600"},
+        {"meta 7 0 0 0", "There is no such metaroom", failed},
+        {"wzom 2.0 -1 -1 outv wzom outs \" \" outv cmrx outs \" \" outv wndw", "2.000000 1000 800"},
+        {"uisc 20 outv uisc", "8.000000"},
+        {"qorl 2 300 -5 128 outv qorl qorl 3 1 2 3 outv qorl qorl 0 0 0 0 outv qorl", "210"},
+        {"bkgd 0 \"blue\" 0", "This background can't be shown in the metaroom", failed},
+        {"addb 0 \"blue\" bkgd 0 \"blue\" 0 outs bkgd 0", "blue"},
+    });
+    EXPECT_EQ(RenderWindow().At(400, 300), blue);
+}
+
+TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
+    // x 290 to 330, y 195 to 215: the agent is at 300, 200.
+    CheckScripts({
+        {"outv snax \"shot\" snap \"shot\" 310 205 40 20 100 sn32 \"wide\" 310 205 40 20 0 outv "
+         "snax \"shot\" outv snax \"wide\"",
+         "011"},
+        {"snaw \"window\"", ""},
+    });
+    EXPECT_TRUE(Camera().remoteCameras.empty());
+    for (const char* name : {"shot", "wide"}) {
+        const Gallery* gallery = SharedGallery::GetGallery(
+            FilePath(std::string(name) + ".s16", DirectoryKind::Images).GetLocation());
+        ASSERT_NE(gallery, nullptr);
+        Bitmap& photograph = *gallery->GetBitmap(0);
+        ASSERT_EQ(photograph.width, 40);
+        ASSERT_EQ(photograph.height, 20);
+        Picture picture = {std::vector<uint32_t>(800), 40, 20};
+        ASSERT_TRUE(photograph.GetRGBA(picture.pixels.data()));
+        EXPECT_EQ(Sketch(picture, {8, 4, 13, 6}), "rrrrr\nrrggg\n");
+        EXPECT_EQ(Sketch(picture, {28, 14, 32, 16}), "ggrr\nrrrr\n");
+    }
+    // It is shown, so it stays.
+    CheckScripts({{"outv loft \"shot\"", "1"}});
+}
+
+TEST_F(DisplayCommandTest, DrawAgentsInOtherWays) {
+    const auto pixel = [this] { return RenderWindow().At(205, 105); };
+    EXPECT_EQ(pixel(), green);
+    CheckScripts({
+        {OnAgent("alph 256 1"), ""},
+    });
+    EXPECT_EQ(pixel(), red);
+    CheckScripts({{OnAgent("alph 0 0 tint 128 128 128 128 128"), ""}});
+    EXPECT_EQ(pixel(), green);
+    CheckScripts({{OnAgent("tint 255 0 128 128 128"), ""}});
+    EXPECT_NE(pixel(), green);
+    CheckScripts({{OnAgent("tint -1 -1 -1 0 0"), ""}});
+    EXPECT_EQ(pixel(), green);
+
+    CheckScripts({{OnAgent("scle 3 1 outv scle scle 3 0 outv scle"), "3.0000001.000000"},
+                  {OnAgent("shad 0 5 20 1"), ""}});
+    Picture picture = RenderWindow();
+    EXPECT_EQ(picture.At(210, 125), black);
+    EXPECT_EQ(picture.At(204, 125), red);
+    CheckScripts({{OnAgent("shad 0 0 0 0 line 300 300 310 300 0 0 255 0 0"), ""}});
+    EXPECT_EQ(RenderWindow().At(205, 200), blue);
+    CheckScripts({{OnAgent("line 0 0 0 0 0 0 0 0 0"), ""}});
+    EXPECT_EQ(RenderWindow().At(205, 200), red);
+}
+
+TEST_F(DisplayCommandTest, CheckShaders) {
+    // One section with code that no engine has to understand here.
+    folder.Write(
+        "Shaders/glow.qvshad",
+        std::string("QVSHADPK\1\0\0\0\1\0\0\0\1\0\0\0\0\0\0\0SPV \x24\0\0\0\4\0\0\0code", 40));
+    ShaderPack::FreeAll();
+    const std::string list = "setm va00 {1 2.5} ";
+    CheckScripts({
+        {OnAgent("setv va00 1 shdr \"glow\" va00"), "Value is not a list", failed},
+        {OnAgent(list + "shdr \"nothing\" va00"),
+         "Shader 'nothing' not found in the Shaders directory", failed},
+        {OnAgent(list + "shdr \"Glow\" va00 outs shdr shdr \"\" va00 outs shdr"), "glow"},
+        {list + "shdm 9 \"\" va00", "There is no such metaroom", failed},
+        {list + "shdm 1 \"Glow\" va00 outs shdm 1", "glow"},
+        {OnAgent(list + "shdf \"a\" va00 shdf \"b\" va00 outs shdf shdf \"\" va00 outs shdf"), "b"},
+    });
+    ShaderPack::FreeAll();
+}
