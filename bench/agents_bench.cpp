@@ -18,10 +18,10 @@
 
 namespace {
 
-// A row of rooms with agents that show no gallery, but have all else that agents have.
+// A row of rooms with agents. Those with pictures show no gallery, which can't be saved.
 class Population {
 public:
-    explicit Population(int count) {
+    explicit Population(int count, bool withPictures = true) {
         Map& map = world.GetMap();
         constexpr int rooms = 20;
         map.SetSize(rooms * 1000, 1000, 200);
@@ -32,8 +32,10 @@ public:
             map.SetDoorPermeability(i, i + 1, 100);
         RandomGenerator::Seed(1);
         for (int i = 0; i < count; ++i) {
-            auto* agent = new SimpleAgent({2, 1, static_cast<std::uint32_t>(1 + i % 50)}, 0,
-                                          FilePath(), 1, 0, 100, false);
+            const Classifier type(2, 1, static_cast<std::uint32_t>(1 + i % 50));
+            Agent* agent =
+                withPictures ? new SimpleAgent(type, 0, FilePath(), 1, 0, 100, false) : new Agent;
+            agent->classifier = type;
             agent->SetWidth(20);
             agent->SetHeight(20);
             agent->MoveTo({static_cast<float>(RandomGenerator::Below(rooms * 1000 - 40) + 10),
@@ -108,13 +110,13 @@ std::string Save() {
 }
 
 void AgentsSave(benchmark::State& state) {
-    Population population(10000);
+    Population population(10000, false);
     for (auto _ : state)
         benchmark::DoNotOptimize(Save());
 }
 
 void AgentsLoad(benchmark::State& state) {
-    Population population(10000);
+    Population population(10000, false);
     const std::string saved = Save();
     for (auto _ : state) {
         state.PauseTiming();
@@ -140,7 +142,7 @@ std::string Inflate(const std::string& saved) {
 }
 
 void AgentsSaveByZlibAlone(benchmark::State& state) {
-    Population population(10000);
+    Population population(10000, false);
     const std::string plain = Inflate(Save());
     std::string packed(compressBound(plain.size()), '\0');
     for (auto _ : state) {
@@ -152,7 +154,7 @@ void AgentsSaveByZlibAlone(benchmark::State& state) {
 }
 
 void AgentsLoadByZlibAlone(benchmark::State& state) {
-    Population population(10000);
+    Population population(10000, false);
     const std::string saved = Save();
     std::string plain(Inflate(saved).size(), '\0');
     for (auto _ : state) {

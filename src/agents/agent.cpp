@@ -6,6 +6,7 @@
 #include "agents/machine_pool.h"
 #include "agents/screen_space.h"
 #include "display/main_camera.h"
+#include "foundation/log.h"
 #include "images/entity_image.h"
 #include "script/vexo_machine.h"
 #include "sound/sound_effects.h"
@@ -30,7 +31,12 @@ void Agent::Trash() {
                                           -emission.appliedAmount);
     }
     emission = {};
-    BreakLinks();
+    try {
+        BreakLinks();
+    } catch (const std::exception& error) {
+        // An agent that is half gone would be worse than a link that is left.
+        FlightRecorder::Log(FlightRecorder::Fatal, "Agent::Trash: %s", error.what());
+    }
     genomes.assign(genomes.size(), {});
     if (movementState == Movement::floating) {
         MainCamera::Instance().RemoveFloatingAgent(this);

@@ -1,5 +1,6 @@
 // Agents that the engine makes by itself, and what happens to all of them when files change.
 
+#include <algorithm>
 #include <sstream>
 
 #include "agents/agent_manager.h"
@@ -8,6 +9,8 @@
 #include "foundation/catalogue.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "foundation/numbers.h"
+#include "foundation/random.h"
 
 namespace {
 
@@ -61,6 +64,33 @@ AgentHandle AgentManager::CreatePointer() {
         ErrorMessageHandler::ShowException(error, context);
         return nullptr;
     }
+}
+
+std::int32_t AgentManager::ChooseCreaturePlane(const AgentHandle& creature) const {
+    constexpr std::int32_t lowest = 1000;
+    constexpr std::int32_t highest = 3000;
+    constexpr std::int32_t depth = 8;  // of a creature, whose parts need planes of their own
+    std::vector<std::int32_t> taken;
+    for (const AgentHandle& other : creatures) {
+        if (other.IsLive() && !(other == creature)) {
+            taken.push_back(other.GetAgentReference().GetPlane(0));
+        }
+    }
+    for (int tries = 0; tries < 32; ++tries) {
+        const std::int32_t plane = lowest + RandomGenerator::Below(highest - lowest + 1);
+        const auto isNear = [plane](std::int64_t other) {
+            return other >= plane && other <= plane + depth;
+        };
+        if (std::none_of(taken.begin(), taken.end(), isNear)) return plane;
+    }
+    std::sort(taken.begin(), taken.end());
+    std::int64_t free = lowest;
+    for (const std::int32_t other : taken) {
+        if (other < free) continue;
+        if (free + depth < other) break;
+        free = std::int64_t{other} + 1;
+    }
+    return ToInt32(free);
 }
 
 void AgentManager::RebindGalleryOnAllAgents(const Gallery* gallery) {

@@ -83,6 +83,8 @@ public:
     // The agent that follows the mouse, as the catalogue describes it. Null when that fails.
     AgentHandle CreatePointer();
     static FilePath MakeSpriteFilePath(const std::string& name);
+    // A plane for a creature, so that no two creatures are drawn through each other.
+    std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 
     // ---- After files have changed ---------------------------------------------------------------
 

@@ -31,6 +31,7 @@ public:
     bool linesDrawn = false;  // the next update removes them
     bool emits = false;       // has a smell or the like to apply
     bool hasInputs = false;   // input ports, whose wires need a look
+    bool animated = false;    // its picture changes with time
 
     std::int32_t tickCounter = 0;
     std::int32_t attributes = 0;   // Attribute

@@ -58,7 +58,13 @@ std::int32_t Agent::ExecuteScriptForClassifier(const Classifier& key, const VEXO
     }
     const ScriptHandle script = World::Current()->GetScriptorium().FindScript(key);
     if (!script) return noScript;
-    GetCurrentMachine().StartScriptExecuting(script, this, from, p1, p2);
+    try {
+        GetCurrentMachine().StartScriptExecuting(script, this, from, p1, p2);
+    } catch (const VEXOMachineRunError& error) {
+        ReportRunError(error);
+        ReturnFinishedMachines();
+        return started;
+    }
     RunCurrentMachine(1);
     return started;
 }

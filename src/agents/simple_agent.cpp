@@ -14,6 +14,49 @@ Point Rounded(Vector2 point) {
     return {ToInt32(RoundEven(point.x)), ToInt32(RoundEven(point.y))};
 }
 
+// Drops or repeats whole rows and columns, so that pictures of few pixels keep their look.
+template <class Pixel>
+std::unique_ptr<Pixel[]> Resample(const Pixel* pixels, Point oldSize, Point newSize) {
+    const auto from = [](int place, int oldLength, int newLength) {
+        return newLength < oldLength ? place * (oldLength / newLength)
+                                     : place / (newLength / oldLength);
+    };
+    auto result = std::make_unique<Pixel[]>(static_cast<std::size_t>(newSize.x) *
+                                            static_cast<std::size_t>(newSize.y));
+    Pixel* next = result.get();
+    for (int y = 0; y < newSize.y; ++y) {
+        const Pixel* row = pixels + std::ptrdiff_t{from(y, oldSize.y, newSize.y)} * oldSize.x;
+        for (int x = 0; x < newSize.x; ++x)
+            *next++ = row[from(x, oldSize.x, newSize.x)];
+    }
+    return result;
+}
+
+void ScaleBitmap(Bitmap& bitmap, float factor) {
+    const Point oldSize{bitmap.width, bitmap.height};
+    constexpr int largest = 65535;
+    const auto scale = [factor](int length) {
+        const int scaled = TruncToInt32(static_cast<float>(length) * factor);
+        return factor < 1 || length <= 0 ? scaled : scaled / length * length;
+    };
+    const Point newSize{scale(oldSize.x), scale(oldSize.y)};
+    if (newSize.x <= 0 || newSize.y <= 0 || newSize.x > largest || newSize.y > largest) return;
+    if (bitmap.Is32Bit()) {
+        const std::uint32_t* pixels = bitmap.GetDecodedPixels();
+        if (!pixels) return;
+        auto scaled = Resample(pixels, oldSize, newSize);
+        bitmap.width = newSize.x;
+        bitmap.height = newSize.y;
+        bitmap.SetDecodedPixels(std::move(scaled));
+    } else if (const std::uint16_t* pixels = bitmap.GetPixels()) {
+        auto scaled = Resample(pixels, oldSize, newSize);
+        bitmap.width = newSize.x;
+        bitmap.height = newSize.y;
+        bitmap.SetPixels(std::move(scaled));
+    }
+    bitmap.Changed();
+}
+
 }  // namespace
 
 SimpleAgent::SimpleAgent() {
@@ -237,6 +280,23 @@ bool SimpleAgent::QueryTint(TintParams& tint, std::int32_t) const {
     tint.rotation = static_cast<std::uint8_t>(stored[3]);
     tint.swap = static_cast<std::uint8_t>(stored[4]);
     return true;
+}
+
+// All poses at once: for good, on images of the agent's own.
+void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t part) {
+    if (pose != -1) {
+        Agent::SetScaleFactor(pose, factor, part);
+        return;
+    }
+    if (!image) return;
+    const std::int32_t shownPose = image->GetPose();
+    if (!CloneImage(false)) return;
+    if (Gallery* gallery = image->GetGallery()) {
+        for (std::uint32_t i = 0; i < gallery->GetCount(); ++i)
+            ScaleBitmap(*gallery->GetBitmap(i), factor);
+    }
+    image->SetPose(shownPose);
+    TakeImageSize();
 }
 
 void SimpleAgent::SetShader(const std::string& name, const ShaderParams* params, std::int32_t) {

@@ -40,6 +40,7 @@ public:
     void GetShader(std::string& name, ShaderParams* params, std::int32_t part) const override;
     void SetShaderBleed(const ShaderMargins& margins, std::int32_t part) override;
     std::int32_t GetShaderBleed(std::int32_t part) const override;
+    void SetScaleFactor(std::int32_t pose, float factor, std::int32_t part) override;
     bool HasShader() const override;
     void ReapplyShader() override;
 
@@ -54,7 +55,4 @@ private:
 protected:
     std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more
     bool imageIsClone = false;
-
-private:
-    bool animated = false;  // while it isn't, a tick needs no look at the picture
 };

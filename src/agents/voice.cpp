@@ -51,20 +51,29 @@ struct Voice::Tables {
     std::array<std::int32_t, syllableCount> delays{};
 
     Tables() { delays.fill(1); }
-    // The record names neither the voice nor its sizes.
-    template <class Record>
-    void Describe(Record& r) {
+    // All but the name, as it stands in archives.
+    using Stored = std::array<std::uint32_t, 3 * letterCount + 2 * syllableCount>;
+    Stored Pack() const {
+        Stored stored;
+        auto* next = stored.data();
+        for (const Masks& letters : masks)
+            next = std::copy(letters.begin(), letters.end(), next);
+        for (std::size_t i = 0; i < syllableCount; ++i) {
+            *next++ = tokens[i];
+            *next++ = static_cast<std::uint32_t>(delays[i]);
+        }
+        return stored;
+    }
+    void Unpack(const Stored& stored) {
+        const auto* next = stored.data();
         for (Masks& letters : masks) {
-            for (std::uint32_t& mask : letters)
-                r.Int(mask);
+            std::copy_n(next, letterCount, letters.begin());
+            next += letterCount;
         }
         for (std::size_t i = 0; i < syllableCount; ++i) {
-            r.Int(tokens[i]);
-            r.Int(delays[i]);
+            tokens[i] = *next++;
+            delays[i] = static_cast<std::int32_t>(*next++);
         }
-    }
-    bool SoundsLike(const Tables& other) const {
-        return masks == other.masks && tokens == other.tokens && delays == other.delays;
     }
 };
 
@@ -191,19 +200,20 @@ bool Voice::NextSyllable(std::uint32_t& token, std::int32_t& timeOffset) {
 }
 
 bool Voice::Write(VivarionsArchive& archive) {
-    SaveRecord record(archive);
-    Tables copy = GetTables();
-    copy.Describe(record);
+    const Tables::Stored stored = GetTables().Pack();
+    archive.WriteBytes(stored.data(), sizeof stored);
     return true;
 }
 
 bool Voice::Read(VivarionsArchive& archive) {
     if (archive.GetVersion() < 3) return false;
-    LoadRecord record(archive);
-    Tables read;
-    read.Describe(record);
+    static const Tables::Stored silence = Silence()->Pack();
+    Tables::Stored stored;
+    archive.ReadBytes(stored.data(), sizeof stored);
     tables = nullptr;
-    if (!read.SoundsLike(*Silence())) {
+    if (stored != silence) {
+        Tables read;
+        read.Unpack(stored);
         read.name = "Lozenged";  // its name in the catalogue isn't saved
         // A restored voice pauses between words without a sound.
         std::fill_n(read.tokens.begin(), pauses.count, 0u);

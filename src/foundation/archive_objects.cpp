@@ -120,6 +120,9 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
     if (exportMode != ExportMode::Off && object->IsExportable() && ++exportCount == 1) {
         exportRoot = object;
     }
+    // One that is gone already may have stood at the same place.
+    ownedObjects.erase(object);
+    ownerless.erase(object);
     objects.push_back(object);
     if (object->IsExportable()) exportables.push_back(object);
 

@@ -303,6 +303,12 @@ bool VEXOVar::Write(VivarionsArchive& archive) {
             archive.WriteInt(0);
         return true;
     }
+    if (stored == Kind::Integer) {
+        // Most variables of most agents: in one piece.
+        const std::int32_t record[3] = {static_cast<std::int32_t>(stored), GetInteger(), 0};
+        archive.WriteBytes(record, sizeof record);
+        return true;
+    }
     archive.WriteInt(static_cast<std::int32_t>(stored));
     switch (stored) {
         case Kind::Integer:
@@ -342,9 +348,13 @@ void VEXOVar::ReadAtDepth(VivarionsArchive& archive, int depth) {
     }
     switch (static_cast<Kind>(stored)) {
         case Kind::Integer:
-        case Kind::Velocity:
-            SetInteger(archive.ReadInt());
-            break;
+        case Kind::Velocity: {
+            std::int32_t rest[2];
+            archive.ReadBytes(rest, sizeof rest);
+            SetInteger(rest[0]);
+            stale = rest[1] != 0;
+            return;
+        }
         case Kind::Float:
             SetFloat(archive.ReadFloat());
             break;

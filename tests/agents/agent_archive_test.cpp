@@ -155,6 +155,14 @@ TEST(AgentArchive, OlderVersionsLoseWhatTheyCannotHold) {
     EXPECT_EQ(-500, b.volume);
     EXPECT_EQ(3, b.threat);
     EXPECT_FALSE(b.moved);
+    for (const int version : {21, 22, 24, 25, 27, 35, 36, 37, 40, 47, 56, 62, 63, 65}) {
+        const AgentHandle copy = check(version);
+        const Agent& read = copy.GetAgentReference();
+        EXPECT_EQ(agent.GetPosition(), read.GetPosition()) << version;
+        EXPECT_EQ(version < 36 ? agent.GetWidth() : 10, read.coreWidth) << version;
+        world.manager.KillAgent(copy);
+    }
+
     const AgentHandle longName = check(39);
     EXPECT_EQ("", longName.GetAgentReference().sound.name);
 
