@@ -227,7 +227,9 @@ public:
     void MoveWithDependants(Vector2 way, AgentSet& visited);
     // Brings an angle into one turn, whatever it was.
     static float NormaliseAngle(float angle);
+    static Vector2 HeadingOf(float angle);
     void Rotate();
+    void RefreshPresence();  // after the agent, its velocity or its angle has changed
 
     std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below
     float gravity = 0.3f;
@@ -239,7 +241,7 @@ public:
     float aerodynamicFactor = 1;
 
     // Of agents that turn, and of those that bump into each other. Angles run clockwise from the
-    // left, in radians.
+    // top, in radians.
     struct Motion {
         float angularVelocity = 0;
         Vector2 angularVector{-4.37114e-08f, -1};
@@ -298,6 +300,7 @@ public:
     // ---- Floating -------------------------------------------------------------------------------
 
     virtual void UpdateFloatingPosition();
+    void KeepFloatOffset(Vector2 place);  // the offset that puts it there
     void ClearFloatRelative();
 
     Vector2 floatOffset{unplaced, unplaced};  // from the agent below, or from the view
@@ -490,14 +493,12 @@ private:
     void ReceiveInput();
     void UpdateWires();
     void DrawOverlays();
-    void RefreshPresence();
     void BumpIntoOthers(Vector2 from);
     void BumpInto(Agent& other, Vector2 otherCentre, Vector2 from);
 
     // Place
     std::int32_t GetMetaRoomForCoreAt(Vector2 corner) const;
     bool MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom);
-    void KeepFloatOffset(Vector2 place);
     void MoveFromPointer(const Agent& pointer);
     void WrapIntoView();
     Cabin GetCabinAround() const;

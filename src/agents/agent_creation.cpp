@@ -66,6 +66,28 @@ AgentHandle AgentManager::CreatePointer() {
     }
 }
 
+AgentHandle AgentManager::CreateSimpleAgent(const Classifier& type, const std::string& gallery,
+                                            std::int32_t imageCount, std::int32_t firstImage,
+                                            std::int32_t plane) {
+    const FilePath file = MakeSpriteFilePath(gallery);
+    auto* agent =
+        new SimpleAgent(type, AllocateUniqueId(), file, imageCount, firstImage, plane, false);
+    AgentHandle handle = agent;
+    if (agent->constructionError.empty()) {
+        Register(*agent);
+        return handle;
+    }
+    std::ostringstream report;
+    report << "Simple Agent:\nFamily: " << type.family << " Genus: " << type.genus
+           << " Species: " << type.species << "\nGallery: " << file.GetName()
+           << " First Image: " << firstImage << " Image Count: " << imageCount
+           << "\nCreated in plane: " << plane << '\n'
+           << agent->constructionError;
+    agent->Trash();
+    ErrorMessageHandler::NonLocalisable(report.str(), "AgentManager::CreateSimpleAgent");
+    return handle;
+}
+
 std::int32_t AgentManager::ChooseCreaturePlane(const AgentHandle& creature) const {
     constexpr std::int32_t lowest = 1000;
     constexpr std::int32_t highest = 3000;

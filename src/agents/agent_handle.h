@@ -30,6 +30,13 @@ enum AgentTypeBits : std::uint32_t {
 // "garbaged": it answers nothing any more, and its memory goes with the last handle.
 class HandledAgent : public PersistentObject {
 public:
+    HandledAgent() { ++objectCount; }
+    HandledAgent(const HandledAgent&) = delete;
+    HandledAgent& operator=(const HandledAgent&) = delete;
+    ~HandledAgent() override { --objectCount; }
+    // All agents that take up memory, killed ones included.
+    static std::int32_t GetObjectCount() { return objectCount; }
+
     bool IsGarbaged() const { return garbaged; }
     std::uint32_t GetTypeBits() const { return typeBits; }
     bool HasType(std::uint32_t bit) const { return (typeBits & bit) != 0; }
@@ -50,6 +57,7 @@ private:
     friend class AgentHandle;
     // A live agent counts as one that refers to itself: it can't be lost by being forgotten.
     std::int32_t referenceCount = 1;
+    static inline std::int32_t objectCount = 0;
 };
 
 class AgentHandleException : public BasicException {

@@ -83,6 +83,10 @@ public:
     // The agent that follows the mouse, as the catalogue describes it. Null when that fails.
     AgentHandle CreatePointer();
     static FilePath MakeSpriteFilePath(const std::string& name);
+    // What NEW: makes. When that fails the player is told why, and the agent is dead already.
+    AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
+                                  std::int32_t imageCount, std::int32_t firstImage,
+                                  std::int32_t plane);
     // A plane for a creature, so that no two creatures are drawn through each other.
     std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 

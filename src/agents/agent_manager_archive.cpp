@@ -125,7 +125,8 @@ void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
 
 void AgentManager::DiscardReadAgents(VivarionsArchive& archive) {
     // Half of a wire may be missing, so the ends must not look for each other.
-    const auto ownerless = archive.TakeOwnerlessObjects();
+    auto ownerless = archive.TakeOwnerlessObjects();
+    std::erase_if(ownerless, [](PersistentObject* object) { return dynamic_cast<Agent*>(object); });
     for (PersistentObject* object : archive.GetExportableObjects()) {
         if (auto* agent = dynamic_cast<Agent*>(object)) agent->ports.ForgetWires();
     }

@@ -24,10 +24,6 @@ namespace {
 constexpr int instructionsPerTick = 5;
 constexpr float fullTurn = 2 * std::numbers::pi_v<float>;
 
-Vector2 HeadingOf(float angle) {
-    return {std::sin(angle), -std::cos(angle)};
-}
-
 std::uint8_t LowByte(std::int32_t value) {
     return static_cast<std::uint8_t>(value);
 }
@@ -300,6 +296,10 @@ float Agent::NormaliseAngle(float angle) {
     return angle < fullTurn ? angle : 0;
 }
 
+Vector2 Agent::HeadingOf(float angle) {
+    return {std::sin(angle), -std::cos(angle)};
+}
+
 void Agent::Rotate() {
     Motion& m = motion;
     const float turned = m.angle + m.angularVelocity;
@@ -313,8 +313,8 @@ void Agent::Rotate() {
     m.angularVelocity = NormaliseAngle(damped);
     m.forwardSpeed *= 1 - m.forwardDamping;
     m.sidewaysSpeed *= 1 - m.sidewaysDamping;
-    velocity = {m.sidewaysSpeed * m.heading.x + m.forwardSpeed * m.heading.y,
-                m.sidewaysSpeed * m.heading.y - m.forwardSpeed * m.heading.x};
+    velocity = {m.forwardSpeed * m.heading.x + m.sidewaysSpeed * m.heading.y,
+                m.forwardSpeed * m.heading.y - m.sidewaysSpeed * m.heading.x};
 
     const std::int32_t picture =
         TruncToInt32(static_cast<float>(m.rotations) * (m.angle / fullTurn) + 0.5f);
@@ -328,8 +328,8 @@ void Agent::RefreshPresence() {
     Motion& m = motion;
     m.radius = std::min(width, height) / 2;
     m.centre = {position.x + width / 2, position.y + height - m.radius};
-    m.forwardSpeed = velocity.x * m.heading.y - velocity.y * m.heading.x;
-    m.sidewaysSpeed = velocity.x * m.heading.x + velocity.y * m.heading.y;
+    m.forwardSpeed = velocity.Dot(m.heading);
+    m.sidewaysSpeed = velocity.Cross(m.heading);
 }
 
 void Agent::BumpIntoOthers(Vector2 from) {

@@ -13,6 +13,8 @@
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
+#include "platform/virtual_keys.h"
+#include "script/debug_state.h"
 
 namespace {
 
@@ -36,11 +38,30 @@ bool IsOccluded() {
     return !window || (SDL_GetWindowFlags(window) & covered) != 0;
 }
 
+// While a debugger holds the game before an instruction, the window still answers, and so do
+// requests. The Pause key ends the stepping.
+void HandleEventsOfHeldGame() {
+    constexpr std::int32_t pauseKey = 19;
+    SDL_Event event;
+    const int patience = RequestInterface::Instance().IsRequestPending() ? 0 : 50;
+    for (bool found = SDL_WaitEventTimeout(&event, patience); found;
+         found = SDL_PollEvent(&event)) {
+        if (event.type == wakeEvent) continue;
+        HandleSDLEvent(event);
+        if (event.type == SDL_EVENT_KEY_DOWN && ToVirtualKey(event.key.key) == pauseKey) {
+            debugState.holding = false;
+            debugState.tackedAgent = nullptr;
+        }
+    }
+    RequestInterface::Instance().HandleIncoming();
+}
+
 }  // namespace
 
 MainLoop::MainLoop()
     : roundStart(SDL_GetTicksNS()), framePacer(roundStart), lastPresent(roundStart) {
     if (wakeEvent == 0) wakeEvent = SDL_RegisterEvents(1);
+    debugState.handleEvents = HandleEventsOfHeldGame;
 }
 
 void MainLoop::Wake() {

@@ -11,3 +11,10 @@ HELP(GeneralHandlers, Command_REAF) =
 void GeneralHandlers::Command_REAF(VEXOMachine&) {
     App::InitLocalisation();
 }
+
+HELP(GeneralHandlers, StringRV_LANG) =
+    "Returns the code of the player's language, for example \"en\" or \"de\".  Texts in that "
+    "language come from the catalogue: see @#READ@.";
+void GeneralHandlers::StringRV_LANG(VEXOMachine&, std::string& result) {
+    result = App::ReadLanguage();
+}

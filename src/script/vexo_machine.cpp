@@ -4,6 +4,7 @@
 #include <ostream>
 
 #include "agents/agent.h"
+#include "app/app_state.h"
 #include "display/remote_camera.h"
 #include "foundation/catalogue.h"
 #include "platform/dialogs.h"
@@ -187,7 +188,7 @@ void VEXOMachine::HoldWhileTacked() {
         return;
     }
     debugState.holding = true;
-    while (debugState.holding) {
+    while (debugState.holding && !appState.quit) {
         debugState.handleEvents();
     }
 }

@@ -156,6 +156,7 @@ public:
     // For handlers of variables: which of the hundred numbered variables is asked for, and whether
     // the returned reference is to one that scripts can delete by its name.
     int GetVariableNumber() const { return variableIndex % 100; }
+    void MarkPlainVariable() { reference = {}; }
     static void NoteScriptsRan() { ++runs; }
     void MarkNamedVariable() { reference = {.root = nullptr, .depth = 0, .named = true}; }
 

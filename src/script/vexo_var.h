@@ -52,7 +52,8 @@ public:
         if (this != &other) CopyFrom(other);
         return *this;
     }
-    VEXOVar& operator=(VEXOVar&& other) noexcept {
+    VEXOVar& operator=(VEXOVar&& other) {
+        if (kind == Kind::Velocity) return *this = other;  // It stays bound.
         if (this != &other) {
             Free();
             TakeFrom(other);

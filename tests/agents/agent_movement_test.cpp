@@ -118,9 +118,9 @@ TEST(AgentMovement, TurnsWithItsHeading) {
     agent.SetAttributes(Attribute::rotatable);
     agent.motion.angularVelocity = std::acos(0.0f);
     agent.motion.forwardSpeed = 10;
-    world.Tick();  // a quarter from the left, clockwise: up
-    EXPECT_NEAR(0, agent.velocity.x, 1e-4);
-    EXPECT_NEAR(-10, agent.velocity.y, 1e-4);
+    world.Tick();  // a quarter from the top, clockwise: right
+    EXPECT_NEAR(10, agent.velocity.x, 1e-4);
+    EXPECT_NEAR(0, agent.velocity.y, 1e-4);
     EXPECT_EQ(0, Agent::NormaliseAngle(std::numeric_limits<float>::infinity()));
     EXPECT_LT(Agent::NormaliseAngle(3e30f), 6.2832f);
     EXPECT_NEAR(6.18319f, Agent::NormaliseAngle(-0.1f), 1e-5);
@@ -137,7 +137,7 @@ TEST(AgentMovement, BumpingAgentsExchangeTheirSpeed) {
         agent.frictionFactor = 1;
     }
     world.Tick();
-    mover.GetAgentReference().motion.forwardSpeed = -10;  // angles count from the left
+    mover.GetAgentReference().motion.sidewaysSpeed = -10;  // it faces up
     world.Tick(2);
     EXPECT_EQ(1, Variable(mover, 0));
     EXPECT_TRUE(mover.GetAgentReference().objectVariables[1].GetAgent() == still);

@@ -1,7 +1,7 @@
 #include "agents/agent_manager.h"
 #include "agents/simple_agent.h"
-#include "foundation/catalogue.h"
 #include "images/picture_files.h"
+#include "script/plain_catalogue.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
 #include "world/map.h"
@@ -12,22 +12,10 @@ namespace {
 // A world of 8000 by 8000 pixels with an empty map.
 class MapCommandTest : public ::testing::Test {
 protected:
-    MapCommandTest() : catalogueBefore(Catalogue::Instance()) {
-        TemporaryFolder folder;
-        std::string errors = "TAG \"vexo\"\n";
-        for (int i = 0; i < 120; ++i)
-            errors += "\"error " + std::to_string(i) + "\"\n";
-        folder.Write("a.catalogue", errors + "TAG \"Navigable CA Indices\" \"5\" \"6\"\n");
-        Catalogue::Instance() = {};
-        Catalogue::Instance().AddDir(folder.Path(), "en");
-        CheckScripts({{"mapk mapd 8000 8000", ""}});
-    }
-    ~MapCommandTest() override { Catalogue::Instance() = catalogueBefore; }
+    MapCommandTest() { CheckScripts({{"mapk mapd 8000 8000", ""}}); }
 
+    PlainCatalogue catalogue{"TAG \"Navigable CA Indices\" \"5\" \"6\"\n"};
     World world;
-
-private:
-    Catalogue catalogueBefore;
 };
 
 // Three rooms in a row, and a metaroom without any.

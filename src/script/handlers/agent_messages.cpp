@@ -1,19 +1,8 @@
-#include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
-
-namespace {
-
-// Raises a run error for an agent operand that is null or dead.
-AgentHandle FetchLiveAgent(VEXOMachine& machine) {
-    const AgentHandle agent = machine.FetchAgent();
-    if (!agent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
-    return agent;
-}
-
-}  // namespace
 
 HELP(AgentHandlers, Command_MESG_WRIT) =
     "Sends a message to another agent, which receives it at the end of this tick.  The message_id "

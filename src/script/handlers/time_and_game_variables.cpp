@@ -110,6 +110,14 @@ void GeneralHandlers::StringRV_GAMN(VEXOMachine& machine, std::string& result) {
     FindNextName(World::Current()->GetGameVariables(), machine.FetchString(), result);
 }
 
+HELP(GeneralHandlers, Command_RGAM) =
+    "Makes the engine look again at the @#GAME@ variables that steer it (see @#Game "
+    "Variables@).  It copies some of them when a world is loaded, and scripts that change them "
+    "later need this.";
+void GeneralHandlers::Command_RGAM(VEXOMachine&) {
+    World::Current()->ReadEngineGameVars();
+}
+
 HELP(GeneralHandlers, StringRV_EAMN) =
     "Steps through the names of all @#ZIDA@ variables, as @#GAMN@ does with those of the world.";
 void GeneralHandlers::StringRV_EAMN(VEXOMachine& machine, std::string& result) {

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "agents/agent.h"
+#include "agents/classifier.h"
+#include "script/vexo_machine.h"
+
+// TARG of a command that has operands. It is tested when this is made, before the operands are
+// read. They may run scripts that end the agent or take TARG elsewhere, so it is looked up again
+// with every use: take the reference once, behind the last operand.
+class Target {
+public:
+    explicit Target(VEXOMachine& m) : machine(m) { machine.RequireTarg(); }
+    Agent& operator*() const { return machine.GetTarg().GetAgentReference(); }
+
+private:
+    VEXOMachine& machine;
+};
+
+// An agent operand; a run error when it is null or dead.
+inline AgentHandle FetchLiveAgent(VEXOMachine& machine) {
+    AgentHandle agent = machine.FetchAgent();
+    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    return agent;
+}
+
+// Family, genus and species.
+inline Classifier FetchClassifier(VEXOMachine& machine) {
+    const std::int32_t family = machine.FetchInteger();
+    const std::int32_t genus = machine.FetchInteger();
+    const std::int32_t species = machine.FetchInteger();
+    return {static_cast<std::uint32_t>(family), static_cast<std::uint32_t>(genus),
+            static_cast<std::uint32_t>(species)};
+}

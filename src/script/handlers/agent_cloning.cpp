@@ -1,0 +1,73 @@
+#include "agents/agent_copy.h"
+#include "agents/agent_manager.h"
+#include "net/modules.h"
+#include "script/handlers/agent_access.h"
+#include "script/handlers/handlers.h"
+#include "script/operands.h"
+
+using ExportMode = VivarionsArchive::ExportMode;
+
+namespace {
+
+// A copy was written while somebody carried the agent, and nobody carries the new one.
+void Release(Agent& agent) {
+    const std::int32_t state = agent.GetMovementState();
+    if (state != Movement::inVehicle && state != Movement::carried) return;
+    agent.SetMovementState(agent.TestAttributes(Attribute::floatable) ? Movement::floating
+                                                                      : Movement::autonomous);
+    agent.ApplyPlane(agent.GetStoredPlane());
+    agent.SetCameraShy(agent.TestAttributes(Attribute::cameraShy) != 0);
+    agent.pickedOnScreen = false;
+}
+
+}  // namespace
+
+HELP(AgentHandlers, AgentRV_TWIN) =
+    "Makes a copy of an agent, with its scripts, variables and picture, and returns it.  The "
+    "original lets go of what it carries, and is dropped.  With 1 for agent_null the variables of "
+    "the copy that hold other agents become @#NULL@, with 0 they hold the same agents.";
+AgentHandle AgentHandlers::AgentRV_TWIN(VEXOMachine& machine) {
+    const AgentHandle original = machine.FetchAgent();
+    const bool forgetOthers = machine.FetchInteger() == 1;
+    if (!original.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    original.GetAgentReference().BreakLinks();
+    const ExportMode mode = forgetOthers ? ExportMode::CutOut : ExportMode::KeepOthers;
+    const AgentHandle copy = ReadAgentCopy(WriteAgentCopy(original, mode), mode);
+    for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
+        module->ReplaceAgent(original, copy);
+    AgentManager::Instance().AddAgent(copy);
+    return copy;
+}
+
+HELP(AgentHandlers, Command_TOBL) =
+    "Stores a copy of an agent in a variable, as a blob: its scripts, variables and picture, but "
+    "no other agents.  The agent itself stays as it is.  @#FRBL@ makes an agent of it again, also "
+    "after the world was saved and loaded.  Creatures can't be stored so.";
+void AgentHandlers::Command_TOBL(VEXOMachine& machine) {
+    const HeldVariable result(machine);
+    AgentHandle agent = machine.FetchAgent();
+    VEXOVar& variable = result.Get();
+    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (agent.IsCreatureAgent()) VEXOMachine::ThrowRunError(137);
+    variable.SetBlob(WriteAgentCopy(agent, ExportMode::CutOut));
+}
+
+HELP(AgentHandlers, AgentRV_FRBL) =
+    "Makes a new agent of a blob from @#TOBL@ and returns it.  It appears where the agent was when "
+    "it was stored.  The blob can be used again.";
+AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
+    VEXOVar blob;
+    machine.FetchVariable(blob);
+    if (blob.GetKind() != VEXOVar::Kind::Blob) VEXOMachine::ThrowRunError(136);
+    AgentHandle handle;
+    try {
+        handle = ReadAgentCopy(blob.GetString(), ExportMode::CutOut);
+    } catch (const std::exception&) {
+        VEXOMachine::ThrowRunError(138);
+    }
+    Agent& agent = handle.GetAgentReference();
+    agent.BreakLinks();
+    Release(agent);
+    AgentManager::Instance().AddAgent(handle);
+    return handle;
+}

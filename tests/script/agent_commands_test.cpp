@@ -1,0 +1,318 @@
+#include "script/agent_command_test.h"
+
+#include <sstream>
+
+#include "agents/agent_copy.h"
+#include "images/entity_image.h"
+#include "images/tint_manager.h"
+#include "script/orderiser.h"
+#include "script/scriptorium.h"
+
+namespace {
+
+TEST_F(AgentCommandTest, MakeAgents) {
+    CheckScripts({
+        {"new: simp 2 7 1 \"ball\" 4 2 100 outv fmly outv gnus outv spcs outv plne outv wdth outv "
+         "hght outv abba outv pose",
+         "271100402020"},
+        {"new: simp 2 7 2 \"ball\" 1 0 1 new: simp 2 7 1 \"ball\" 1 0 1 outv spcs outv totl 2 7 0",
+         "13"},
+        {"new: simp 2 9 9 \"missing\" 1 0 1", "AHE0002", failed},
+        {"outv totl 2 9 9 doif targ eq null outs \"none\" endi", "0none"},
+    });
+}
+
+TEST_F(AgentCommandTest, ConstructorsRunAtOnce) {
+    Orderiser compiler;
+    const ScriptHandle script = compiler.OrderFromVXS("setv ov00 11");
+    script->classifier = {2, 7, 0, 10};
+    ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
+    CheckScripts(
+        {{"new: simp 2 7 1 \"ball\" 1 0 1 outv ov00 new: simp 2 8 1 \"ball\" 1 0 1 outv "
+          "ov00",
+          "110"}});
+}
+
+TEST_F(AgentCommandTest, PlaceAgents) {
+    CheckScripts({
+        {ball + "outv posl outv post outv posx outv posy outv posr outv posb",
+         "100.000000100.000000120.000000110.000000140.000000120.000000"},
+        {ball + "attr 64 mvto 980 100", "error 24", failed},
+        {ball + "attr 64 mvby 900 0", "error 24", failed},
+        {ball + "attr 64 outv tmvt 960 100 outv tmvt 970 100 outv tmvb 0 380 outv tmvb 0 390",
+         "1010"},
+        {ball + "mvto 5000 5000 attr 64", "error 24", failed},
+        {ball + "mvto 5000 5000 mvsf 990 200 outv posr", "1000.000000"},
+        {ball + "mvsf 3000 3000", "error 114", failed},
+        {ball + "attr 32 mvsf 100 100", "error 113", failed},
+        {ball + "mvby 10 -5.5 outv posl outv post", "110.00000094.500000"},
+        {ball + "perm 0 outv perm perm 250 outv perm", "1100"},
+        {ball + "mvto 5000 100 attr 64", "error 24", failed},
+        {"mvto 1 1", "error 7", failed},
+        {ball + "outs core core 10 0 5 -5 outs core outv tcor 0 1000 0 10 outs core",
+         "0 0 0 00 10 -5 500 10 -5 5"},
+        {"perm 5", "error 7", failed},
+    });
+}
+
+TEST_F(AgentCommandTest, PlaceFloatingAgents) {
+    CheckScripts({
+        {ball + "attr 32 flto 10 20 outv fltx outv flty outv movs", "10.00000020.0000002"},
+        {ball + "seta va00 targ " + ball +
+             "attr 32 frel va00 flto 5 5 outv posl targ va00 mvby 50 0 doif frel eq null outs \" "
+             "none\" endi",
+         "105.000000 none"},
+        {"setv va00 0 " + ball + "attr 32 frel targ frel null outv movs", "2"},
+    });
+}
+
+TEST_F(AgentCommandTest, WrapPlaces) {
+    game.Write("Backgrounds/wide.blk", MakeBLK(Drawing(1024, 128)));
+    CheckScripts({
+        {"outv addm 0 1000 1000 600 \"wide\" outv addr 1 0 1000 1000 1000 1100 1100 wrap 1 1",
+         "11"},
+        {ball + "mvto 980 1020 mvby 30 0 outv posx mvto 990 1020 outv posx", "30.00000010.000000"},
+        {ball + "mvto 970 1020 seta va00 targ " + ball +
+             "mvto -10 1020 outv relx va00 targ outv disq va00 outv rely va00 targ",
+         "20.000000400.0000000.000000"},
+    });
+}
+
+TEST_F(AgentCommandTest, PoseAndAnimate) {
+    CheckScripts({
+        {ball + "pose 3 outv pose base 4 outv base outv pose pose 7 outv pose", "34-17"},
+        {ball + "pose 12", "error 106", failed},
+        {ball + "base 12", "error 105", failed},
+        {ball + "anim [1 2 12]", "error 107", failed},
+        {ball + "anms \"\"", "error 66", failed},
+        {ball + "anms \"1 x\"", "error 66", failed},
+        {ball + "anms \"1 256\"", "error 67", failed},
+        {ball + "anms \"1 99\"", "error 109", failed},
+        {ball + "anmr 0 255 0", "Animation range pose 255 is out of range", failed},
+        {ball + "anmr 0 99 1", "Animation range has too many frames - the maximum is 100", failed},
+        {ball + "anmr 0 12 0", "error 107", failed},
+        {ball + "part 3 frat 0", "error 108", failed},
+        {ball + "frat 256", "error 108", failed},
+        {ball + "anim [1 2 3] over", "error 6", failed},
+        {ball + "over outs \"over\"", "over"},
+        {"over", "error 7", failed},
+    });
+    const struct {
+        const char* command;
+        std::vector<std::uint8_t> frames;
+    } rows[] = {{"anim [3 4 5 255]", {3, 4, 5, 255}},
+                {"anms \"3 4 5 255\"", {3, 4, 5, 255}},
+                {"anmr 5 2 1", {5, 4, 3, 2, 255}},
+                {"anmr 2 4 0", {2, 3, 4}}};
+    for (const auto& row : rows) {
+        CheckScripts({{ball + row.command, ""}});
+        const auto frames = FindBalls().back().GetAgentReference().GetMainImage()->GetAnimation();
+        EXPECT_EQ(row.frames, std::vector<std::uint8_t>(frames.begin(), frames.end()))
+            << row.command;
+    }
+}
+
+TEST_F(AgentCommandTest, OverWaitsForTheAnimation) {
+    Orderiser compiler;
+    const ScriptHandle script = compiler.OrderFromVXS("anim [1 2 3] over setv ov00 pose");
+    script->classifier = {2, 7, 1, 1};
+    ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
+    CheckScripts({{ball + "mesg writ targ 0", ""}});
+    Tick(2);
+    CheckScripts({{"rtar 2 7 1 outv ov00", "0"}});
+    Tick(5);
+    CheckScripts({{"rtar 2 7 1 outv ov00", "3"}});
+}
+
+TEST_F(AgentCommandTest, SetPhysics) {
+    CheckScripts({
+        {ball + "velo 2.5 -3.5 outv velx outv vely outv fvlx outv fvly", "2-42.500000-3.500000"},
+        {ball + "setv velx 7 outv fvlx", "7.000000"},
+        {ball + "fric 30 elas 200 aero -50 outv fric outv elas outv aero", "30200-50"},
+        {ball + "accg 1.5 outv accg outv fall outv wall outv movs", "1.5000001-10"},
+        {ball + "rnge 1", "error 103", failed},
+        {ball + "rnge 46000", "error 103", failed},
+        {ball + "rnge 1.5 outv rnge", "1.500000"},
+        {ball + "doif obst left gt 99.0 and obst left lt 101.0 and obst down lt 382.0 and obst "
+                "rght gt 1000000.0 outs \"near\" endi",
+         "near"},
+        {ball + "setv avar targ 5 8 outv ov05", "8"},
+        {ball + "setv avar targ 100 8", "error 103", failed},
+        {"outv avar null 500", "error 9", failed},
+    });
+    const std::vector<AgentHandle> found = FindBalls();
+    Agent& agent = found.front().GetAgentReference();
+    agent.atRest = true;
+    CheckScripts({{"targ agnt " + std::to_string(agent.GetUniqueId()) +
+                       " accg 0.5 outv fall attr 128 outv fall",
+                   "01"}});
+    agent.atRest = true;
+    CheckScripts({{"targ agnt " + std::to_string(agent.GetUniqueId()) +
+                       " accg 0 outv fall velo 0 0 outv fall",
+                   "01"}});
+}
+
+TEST_F(AgentCommandTest, TurnAgents) {
+    CheckScripts({
+        {ball + "avel -0.25 outv avel spin 1.25 outv spin varc 0.5 outv varc",
+         "0.7500000.2500000.500000"},
+        {ball + "velo 3 0 spin 0.25 doif fvel gt 2.999 and svel lt 0.001 and svel gt -0.001 outs "
+                "\"east\" endi",
+         "east"},
+        {ball + "admp 2 fdmp -1 sdmp 0.5 outv admp outv fdmp outv sdmp",
+         "1.0000000.0000000.500000"},
+        {ball + "spin 0 outv angl 120 50 outv angl 500 110 outv angl 120 300 outv angl 120 110",
+         "0.0000000.2500000.5000000.000000"},
+        {ball + "outv vecx 0.25 outv vecy 0 avel 30000000 spin 99999999999999.0 outv vecy 0",
+         "1.000000-1.000000-1.000000"},
+        {"outv vecx 0.25", "error 7", failed},
+    });
+    // It goes where it looks, and its pictures turn.
+    CheckScripts({{ball + "attr 1024 rotn 3 4 spin 0.25 fvel 10", ""}});
+    Tick();
+    CheckScripts({{"targ pcls ncls null 2 7 1 2 7 1 outv posl outv base", "110.0000003"}});
+}
+
+TEST_F(AgentCommandTest, SetAttributes) {
+    CheckScripts({
+        {ball + "attr 199 outv attr bhvr 32 outv bhvr imsk 4 outv imsk tick 7 outv tick",
+         "1993247"},
+        {ball + "bhvr 33", "error 115", failed},
+        {ball + "clik -1 -1 -1 outv clac outv clik 0", "-1-2"},
+        {ball + "clik 1 -1 3 outv clac outv clik 0 outv clik 2 outv clik 3", "-21-13"},
+        {ball + "clac -2 outv clik 0 outv clik 1", "-1-2"},
+        {ball + "outv clik 4", "error 89", failed},
+        {"outv clik 4", "error 7", failed},
+        {ball + "pupt -1 10 20 outv pupt 11 1 outv pupt 3 2 pupt 3 -1 -1 outv pupt 3 1", "10200"},
+        {ball + "pupt 12 1 1", "error 65", failed},
+        {ball + "puhl 2 7 8 outv puhl 2 1 outv puhl 0 1 outv puhl -1 2", "7205"},
+        {ball + "plne 77 outv plne", "77"},
+        {ball + "setv va00 unid doif agnt va00 eq targ outs \"same\" endi kill targ doif agnt va00 "
+                "eq null outs \"gone\" endi",
+         "samegone"},
+    });
+}
+
+TEST_F(AgentCommandTest, FindAgents) {
+    CheckScripts({
+        {"rtar 5 5 5 doif targ eq null outs \"none\" endi", "none"},
+        {"star 0 0 0", "error 8", failed},
+        {"ttar 0 0 0", "error 8", failed},
+        {ball + "setv ov00 1 " + ball + "setv ov00 2 " + ball + "setv ov00 3 outv totl 2 7 1", "3"},
+        {"targ ncls null 2 7 1 outv ov00 targ ncls targ 2 7 1 outv ov00 targ ncls targ 2 7 1 outv "
+         "ov00 targ ncls targ 2 7 1 outv ov00",
+         "1231"},
+        {"targ pcls pntr 2 7 1 outv ov00 targ pcls targ 2 7 1 outv ov00", "13"},
+        {"doif ncls null 9 9 9 eq null outs \"none\" endi outv mows", "none1"},
+        {"targ ncls null 2 7 1 seta va00 targ targ ncls targ 2 7 1 outv touc va00 targ outv touc "
+         "null targ mvto 300 100 outv touc va00 targ outv seee va00 targ mvto 900 100 outv seee "
+         "va00 targ",
+         "10010"},
+        {"targ ncls null 2 7 1 doif held eq null and carr eq null and mirl eq null outs \"free\" "
+         "endi",
+         "free"},
+        {"outv relx null targ", "error 9", failed},
+        {"outv disq null", "error 7", failed},
+    });
+}
+
+TEST_F(AgentCommandTest, NameVariables) {
+    CheckScripts({
+        {ball + "setv name \"x\" 5 setv name 3 1 outv name \"x\" deln \"x\" deln \"y\" outv name "
+                "\"x\"",
+         "50"},
+        {ball +
+             "setv name 1 1 setv name \"a\" 1 setv name 2.5 1 sets va00 \"\" namn va00 outv va00 "
+             "namn va00 outv va00 namn va00 outs va00 namn va00 outs va00",
+         "12.500000a"},
+        {"setv mame 1 1", "error 8", failed},
+        {"setv name 1 1", "error 7", failed},
+        {"outv type 1 outv type 1.5 outv type \"\" outv type null outv type pntr outv type {}",
+         "012-148"},
+        {ball + "outv type targ seta va00 targ kill targ outv type va00", "3-1"},
+    });
+}
+
+TEST_F(AgentCommandTest, ChangeTheLook) {
+    game.Write("Images/stone.s16", MakeS16(std::vector(4, Drawing(16, 8, 0xFF808080))));
+    CheckScripts({
+        {ball + "outv show show 0 outv show show 1 outv show", "101"},
+        {ball + "mira 5 outv mira flip 1 outv flip mira 0 outv mira", "110"},
+        {ball + "rota -90 outv rota rota 720 outv rota", "2700"},
+        {ball + "outv rotp 1 rotp 3 4 1 outv rotp 1 outv rotp 2 outv rotp 3 rotp 0 0 0 outv rotp 2",
+         "-134-1-1"},
+        {ball + "outv tint 1 outv tint 6 outl 1 255 0 0 3 outl 0 0 0 0 0 ucln", "-1-1"},
+        {ball + "outv tran 110 110 outv tran 5 5", "01"},
+        {"outv ontv null 0", "error 9", failed},
+        {ball + "pose 2 gall \"Stone\" 0 outs gall outv pose outv wdth outv hght", "stone2168"},
+        {ball + "gall \"nowhere\" 0 outs gall", "ball"},
+        {ball + "imge \"../outside\"", "The agent's images can't be saved", failed},
+        {ball + "imge \"copy\" gall \"copy\" 0 outs gall outv wdth", "copy40"},
+    });
+}
+
+TEST_F(AgentCommandTest, PauseStopAndDrop) {
+    CheckScripts({
+        {ball + "paus 2 outv paus paus 1 outv paus stpt drop", "01"},
+        {"paus 1", "error 7", failed},
+        {"frel null", "AHE0001", failed},
+    });
+    CheckScripts({{ball, ""}});
+    const std::vector<AgentHandle> found = FindBalls();
+    found[0].GetAgentReference().PickUp(found[1]);
+    CheckScripts(
+        {{"targ ncls null 2 7 1 doif held ne null targ held outv movs targ carr endi drop "
+          "doif held eq null outs \" free\" endi",
+          "4 free"}});
+}
+
+TEST_F(AgentCommandTest, CopyAgents) {
+    CheckScripts({
+        {ball + "seta va00 targ " + ball +
+             "seta ov00 va00 seta ov01 targ setv ov02 9 seta va01 targ targ twin va01 0 doif ov00 "
+             "eq va00 and ov01 eq targ and ov02 eq 9 and targ ne va01 outv totl 2 7 1 endi targ "
+             "twin va01 1 doif ov00 eq null and ov01 eq targ outv posl endi",
+         "3100.000000"},
+        {"targ twin null 0", "error 9", failed},
+        {"tobl va00 null", "error 9", failed},
+        {"targ frbl 5", "Value is not a blob", failed},
+        {ball +
+             "setv ov02 8 setv name \"n\" 3 tobl va00 targ outv type va00 kill targ targ frbl va00 "
+             "outv ov02 setv va01 unid targ frbl va00 outv name \"n\" doif va01 ne unid outv totl "
+             "2 7 1 endi",
+         "9836"},
+    });
+    // A blob that is damaged, and one that holds something else.
+    const std::vector<AgentHandle> found = FindBalls();
+    VEXOVar& blob = found[0].GetAgentReference().objectVariables[9];
+    std::ostringstream stream;
+    VivarionsArchive archive(stream, 66);
+    TintManager tint;
+    archive.WriteObject(&tint);
+    archive.Finish();
+    const std::string whole = WriteAgentCopy(found[1], VivarionsArchive::ExportMode::CutOut);
+    for (const std::string& bytes : {std::string(), whole.substr(0, whole.size() / 2),
+                                     whole.substr(0, whole.size() - 20), stream.str()}) {
+        blob.SetBlob(bytes);
+        CheckScripts({{"targ ncls null 2 7 1 targ frbl ov09", "Blob data is corrupt", failed},
+                      {"outv totl 2 7 1", "6"}});
+    }
+}
+
+TEST_F(AgentCommandTest, AskThePointer) {
+    CheckScripts({
+        {"outv pure pure 2 outv pure pure 1 outv pure mous 257", "101"},
+        {"targ pntr outv type targ", "4"},
+        {ball + "attr 8192 plne 200 setv ov00 2 " + ball + "setv ov00 1", ""},
+    });
+    PointerAgent& pointer = PointerAgentHandle.GetPointerAgentReference();
+    EXPECT_EQ(1, pointer.buttonMapping);
+    pointer.followsMouse = false;
+    pointer.MoveTo({105, 105});
+    CheckScripts({{"targ hots outv ov00 targ hotr outv ov00", "12"}});
+    AgentManager::Instance().KillAgent(PointerAgentHandle);
+    CheckScripts({{"pure 1 mous 1 outv pure doif hots eq null and pntr eq null outs \"none\" endi",
+                   "-1none"}});
+}
+
+}  // namespace
