@@ -11,6 +11,7 @@
 #include "app/config_start.h"
 #include "app/main_loop.h"
 #include "app/request_interface.h"
+#include "app/screen_saver.h"
 #include "display/display_engine.h"
 #include "foundation/configurator.h"
 #include "foundation/crash_handler.h"
@@ -25,8 +26,10 @@ namespace {
 
 // What the player would miss in a window goes to files, unless somebody looks at a terminal.
 void SetUpOutput() {
-    if (!HasTerminal() && !std::getenv("K7Q_CONSOLE") && !FileExists("console"))
-        RedirectOutput("stdout.txt", "stderr.txt");
+    const bool isConsoleWanted = std::getenv("K7Q_CONSOLE") || FileExists("console");
+    if (!HasTerminal() && !isConsoleWanted) RedirectOutput("stdout.txt", "stderr.txt");
+    // In a player's terminal, the errors would drown in it.
+    ShowDebugOutput(isConsoleWanted || !HasTerminal());
     SDL_SetLogOutputFunction(
         [](void*, int, SDL_LogPriority, const char* message) {
             std::cerr << "SDL: " << message << std::endl;
@@ -94,6 +97,7 @@ int Play() {
         return 1;
     }
     SDL_HideCursor();
+    if (appState.screenSaverMode) ScreenSaverWatch::Start();
     if (App::Init()) {
         MainLoop loop;
         RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);
