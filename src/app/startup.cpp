@@ -154,11 +154,11 @@ void WriteSyntaxFiles() {
 
 bool App::Init() {
     LogStep("In App init");
+    if (!BecomeOnlyCopy() || !AreModulesKnown()) return false;
     // Pictures of creatures that a run which was killed has left
     SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
         DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);
     CreatureGallery::DeleteCacheFiles();
-    if (!BecomeOnlyCopy() || !AreModulesKnown()) return false;
     ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
     WriteSyntaxFiles();
     ReadLogMask();
