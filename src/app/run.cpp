@@ -11,6 +11,7 @@
 #include "app/config_start.h"
 #include "app/main_loop.h"
 #include "app/request_interface.h"
+#include "app/screen_saver.h"
 #include "display/display_engine.h"
 #include "foundation/configurator.h"
 #include "foundation/crash_handler.h"
@@ -25,8 +26,10 @@ namespace {
 
 // What the player would miss in a window goes to files, unless somebody looks at a terminal.
 void SetUpOutput() {
-    if (!HasTerminal() && !std::getenv("K7Q_CONSOLE") && !FileExists("console"))
-        RedirectOutput("stdout.txt", "stderr.txt");
+    const bool isConsoleWanted = std::getenv("K7Q_CONSOLE") || FileExists("console");
+    if (!HasTerminal() && !isConsoleWanted) RedirectOutput("stdout.txt", "stderr.txt");
+    // In a player's terminal, the errors would drown in it.
+    ShowDebugOutput(isConsoleWanted || !HasTerminal());
     SDL_SetLogOutputFunction(
         [](void*, int, SDL_LogPriority, const char* message) {
             std::cerr << "SDL: " << message << std::endl;
@@ -76,12 +79,27 @@ void SetUpWindow() {
     SDL_StartTextInput(window);
 }
 
+// For a game that has stopped halfway. Its world and its window are not in a state to be taken down
+// in order, so the system clears them away.
+[[noreturn]] void EndHalfway(int exitCode) {
+    RequestInterface::Instance().Stop();
+    Configurator::User().Write();
+    Configurator::Machine().Write();
+    std::cout.flush();
+    FlightRecorder::EndLog();
+    SDL_Quit();
+    EndProcess(exitCode);
+}
+
 // From the settings to the end of the main loop. Returns the exit code.
 int Play() {
     if (!InitInstance()) {
-        ErrorMessageHandler::NonLocalisable(
-            "NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg",
-            "InitInstance");
+        std::string text =
+            "NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg";
+        for (const Configurator* file : {&Configurator::Machine(), &Configurator::User()}) {
+            if (!file->GetProblem().empty()) text += "\n\n" + file->GetProblem();
+        }
+        ErrorMessageHandler::NonLocalisable(text, "InitInstance");
         return 0;
     }
     if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
@@ -94,24 +112,22 @@ int Play() {
         return 1;
     }
     SDL_HideCursor();
-    if (App::Init()) {
-        MainLoop loop;
-        RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);
-        SetUpWindow();
-        loop.Run();
-        RequestInterface::Instance().Stop();
-        App::ShutDown();
-        std::cout.flush();
-    }
+    if (appState.screenSaverMode) ScreenSaverWatch::Start();
+    if (!App::Init()) EndHalfway(0);
+    MainLoop loop;
+    RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);
+    SetUpWindow();
+    loop.Run();
+    RequestInterface::Instance().Stop();
+    App::ShutDown();
+    std::cout.flush();
     SDL_Quit();
     return 0;
 }
 
-int EndAfterException(const char* what) {
+[[noreturn]] void EndAfterException(const char* what) {
     FlightRecorder::Log(FlightRecorder::Shutdown, "Exiting due to %s", what);
-    std::cout.flush();
-    SDL_Quit();
-    return 1;
+    EndHalfway(1);
 }
 
 }  // namespace
@@ -137,12 +153,12 @@ int App::Run(int argumentCount, char** arguments) {
         FlightRecorder::Log(FlightRecorder::Fatal, "FATAL: Unrecoverable exception in main: %s",
                             exception.what());
         ErrorMessageHandler::ShowException(exception, "main");
-        return EndAfterException("unrecoverable exception");
+        EndAfterException("unrecoverable exception");
     } catch (...) {
         FlightRecorder::Log(FlightRecorder::Fatal,
                             "FATAL: Unknown unrecoverable exception in main");
         ErrorMessageHandler::NonLocalisable(
             "NLE0004: Unknown exception caught in initialisation or main loop", "main");
-        return EndAfterException("unknown unrecoverable exception");
+        EndAfterException("unknown unrecoverable exception");
     }
 }

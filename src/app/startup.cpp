@@ -13,6 +13,7 @@
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "foundation/strings.h"
 #include "images/creature_gallery.h"
 #include "images/shared_gallery.h"
 #include "net/modules.h"
@@ -41,6 +42,20 @@ bool BecomeOnlyCopy() {
         dialog.buttons = {"Retry", "Cancel"};
         dialog.answerUnseen = 1;
         if (ShowDialog(dialog) == 1) return false;
+    }
+    return true;
+}
+
+// Modules are part of the engine. A file that calls itself one is of some other engine, and a game
+// that needs it wouldn't work.
+bool AreModulesKnown() {
+    LogStep("Loading modules");
+    std::vector<FolderEntry> files;
+    ListFolder("./", "engine-*.dll", files);
+    for (const FolderEntry& file : files) {
+        if (file.isFolder || EqualsIgnoringCase(file.name, "engine-dodurovid.dll")) continue;
+        ErrorMessageHandler::Show("module_error", 0, "App::Init", file.name);
+        return false;
     }
     return true;
 }
@@ -139,11 +154,11 @@ void WriteSyntaxFiles() {
 
 bool App::Init() {
     LogStep("In App init");
+    if (!BecomeOnlyCopy() || !AreModulesKnown()) return false;
     // Pictures of creatures that a run which was killed has left
     SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
         DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);
     CreatureGallery::DeleteCacheFiles();
-    if (!BecomeOnlyCopy()) return false;
     ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
     WriteSyntaxFiles();
     ReadLogMask();

@@ -8,6 +8,7 @@
 #include "app/app.h"
 #include "app/app_state.h"
 #include "app/debug_keys.h"
+#include "app/screen_saver.h"
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
@@ -120,6 +121,7 @@ void App::TellWindowResized() {
 
 void App::UpdateApp() {
     if (appState.worldFailed) return;
+    ScreenSaverWatch::Check();
     const std::uint32_t now = std::uint32_t(SDL_GetTicks());
     appState.lastTickInterval = std::int32_t(now - appState.tickStart);
     appState.tickStart = now;

@@ -126,18 +126,22 @@ Configurator& Configurator::Machine() {
 bool Configurator::Read(const std::string& name) {
     fileName = name;
     path = AbsolutePath(name);
-    unreadable = false;
+    problem.clear();
     std::string content;
     if (!ReadWholeFile(path, content)) {
-        unreadable = PathExists(path);
-        return !unreadable;
+        if (PathExists(path)) problem = fileName + " can't be opened.";
+        return problem.empty();
     }
     std::string key;
     std::string value;
+    int number = 0;
     for (std::size_t begin = 0; begin < content.size();) {
         const std::size_t end = std::min(content.find('\n', begin), content.size());
-        if (!Line(std::string_view(content).substr(begin, end - begin)).Parse(key, value)) {
-            unreadable = true;
+        const std::string_view line = std::string_view(content).substr(begin, end - begin);
+        ++number;
+        if (!Line(line).Parse(key, value)) {
+            problem = "Line " + std::to_string(number) + " of " + fileName +
+                      " is not a name and a value: " + std::string(line);
             return false;
         }
         begin = end + 1;
@@ -151,7 +155,7 @@ bool Configurator::Read(const std::string& name) {
 bool Configurator::Write() {
     if (!changed) return true;
     // What stands behind the bad line is not here, and must not be lost.
-    if (unreadable) return false;
+    if (!problem.empty()) return false;
     std::string content;
     for (const auto& [key, value] : entries) {
         AppendToken(content, key);
@@ -169,7 +173,7 @@ void Configurator::Clear() {
     fileName.clear();
     path.clear();
     changed = false;
-    unreadable = false;
+    problem.clear();
 }
 
 void Configurator::Get(std::string_view key, std::string& value) const {

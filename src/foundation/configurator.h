@@ -27,6 +27,8 @@ public:
     void Clear();
 
     const std::string& GetFileName() const { return fileName; }
+    // What was wrong with the file, for the player to mend. Empty when nothing was.
+    const std::string& GetProblem() const { return problem; }
     bool Contains(std::string_view key) const { return entries.find(key) != entries.end(); }
 
     // Each leaves the value alone, and with it the caller's default, when the key is missing.
@@ -54,5 +56,5 @@ private:
     std::string fileName;
     std::string path;  // complete: the working folder may change
     bool changed = false;
-    bool unreadable = false;
+    std::string problem;
 };

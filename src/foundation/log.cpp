@@ -35,6 +35,7 @@ Recorder& TheRecorder() {
 }
 
 const std::thread::id mainThread = std::this_thread::get_id();
+std::atomic<bool> isDebugOutputShown = true;
 
 }  // namespace
 
@@ -122,7 +123,12 @@ std::string SystemInfo::DisplayAndModules() {
     return "RiduraruVozudad SDL (" + (modules.empty() ? "no modules" : modules) + ")";
 }
 
+void ShowDebugOutput(bool shown) {
+    isDebugOutputShown = shown;
+}
+
 void DebugPrint(const char* format, ...) {
+    if (!isDebugOutputShown) return;
     char text[512];
     va_list arguments;
     va_start(arguments, format);

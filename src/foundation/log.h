@@ -30,5 +30,6 @@ public:
     static std::string DisplayAndModules();
 };
 
-// A line for whoever watches the program in a debugger, at most 511 characters long.
+// A line for whoever looks for a fault, at most 511 characters long. It goes to standard error.
 void DebugPrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
+void ShowDebugOutput(bool shown);  // shown unless this says otherwise

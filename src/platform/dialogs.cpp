@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "platform/process.h"
+
 namespace {
 
 void (*beforeDialog)() = nullptr;
@@ -69,10 +71,13 @@ int ShowDialog(const Dialog& dialog) {
 
     if (beforeDialog) beforeDialog();
     int pressed = -1;
-    while (pressed < 0) {
-        if (SDL_ShowMessageBox(&box, &pressed)) continue;
-        std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
-        pressed = dialog.answerUnseen;
+    {
+        const EndAtOnceScope scope;
+        while (pressed < 0) {
+            if (SDL_ShowMessageBox(&box, &pressed)) continue;
+            std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
+            pressed = dialog.answerUnseen;
+        }
     }
     if (afterDialog) afterDialog();
     return pressed;

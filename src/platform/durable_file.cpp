@@ -112,3 +112,10 @@ bool KeepUnderSecondName(std::string_view name, std::string_view second) {
     errno = reason;
     return renamed;
 }
+
+bool IsDiskFull(std::string_view folder) {
+    constexpr std::uintmax_t little = 64 * 1024;
+    std::error_code error;
+    const std::filesystem::space_info space = std::filesystem::space(ResolvePath(folder), error);
+    return !error && space.available < little;
+}

@@ -36,3 +36,5 @@ bool FlushToDisk(std::string_view name);
 // Gives a file a second name, over a file of that name if there is one: a copy where the file
 // system knows no such links. Whoever replaces the first name leaves the second as it is.
 bool KeepUnderSecondName(std::string_view name, std::string_view second);
+// Whether a file in this folder can hardly grow.
+bool IsDiskFull(std::string_view folder);

@@ -1,7 +1,9 @@
 #include "platform/process.h"
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <signal.h>
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -10,6 +12,7 @@
 namespace {
 
 void (*endFunction)() = nullptr;
+bool endsAtOnce = false;
 
 void Redirect(std::FILE* stream, int target, const std::string& file) {
     // In a folder that everybody may write to, the name could be somebody else's link.
@@ -27,6 +30,13 @@ void Redirect(std::FILE* stream, int target, const std::string& file) {
     std::setvbuf(stream, nullptr, _IONBF, 0);
 }
 
+void HandleEndSignals(void (*handler)(int)) {
+    struct sigaction action {};
+    action.sa_handler = handler;
+    for (int signal : {SIGINT, SIGTERM, SIGHUP})
+        sigaction(signal, &action, nullptr);
+}
+
 }  // namespace
 
 bool HasTerminal() {
@@ -40,10 +50,22 @@ void RedirectOutput(const std::string& outputFile, const std::string& errorFile)
 
 void OnEndRequest(void (*function)()) {
     endFunction = function;
-    struct sigaction action {};
-    action.sa_handler = [](int) { endFunction(); };
-    for (int signal : {SIGINT, SIGTERM, SIGHUP})
-        sigaction(signal, &action, nullptr);
+    HandleEndSignals([](int) { endFunction(); });
+}
+
+EndAtOnceScope::EndAtOnceScope() {
+    if (!endFunction) return;
+    // A dialog can be a process of its own, which must not stay behind.
+    static const int registered = pthread_atfork(nullptr, nullptr, [] {
+        if (endsAtOnce) prctl(PR_SET_PDEATHSIG, SIGKILL);
+    });
+    endsAtOnce = registered == 0;
+    HandleEndSignals(SIG_DFL);
+}
+
+EndAtOnceScope::~EndAtOnceScope() {
+    endsAtOnce = false;
+    if (endFunction) OnEndRequest(endFunction);
 }
 
 void EndProcess(int exitCode) {

@@ -13,5 +13,14 @@ void RedirectOutput(const std::string& outputFile, const std::string& errorFile)
 // Calls the function when the user or the system asks the program to end. It may only set flags.
 void OnEndRequest(void (*function)());
 
+// Meanwhile such a request ends the process at once, since nobody would look at a flag.
+class EndAtOnceScope {
+public:
+    EndAtOnceScope();
+    ~EndAtOnceScope();
+    EndAtOnceScope(const EndAtOnceScope&) = delete;
+    EndAtOnceScope& operator=(const EndAtOnceScope&) = delete;
+};
+
 // Ends the program at once, without any clean-up.
 [[noreturn]] void EndProcess(int exitCode);

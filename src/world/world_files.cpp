@@ -136,6 +136,11 @@ void World::BeginWithoutArchive() {
         VxsInstaller installer(*scriptorium);
         const std::string bootstrap = DirectoryManager::GetDirectory(
             DirectoryKind::Bootstrap, DirectoryManager::GetMainAuxiliary(), false);
+        if (!FolderExists(bootstrap)) {
+            FlightRecorder::Log(FlightRecorder::Fatal,
+                                "There are no scripts in '%s': the game stays empty",
+                                bootstrap.c_str());
+        }
         const std::string first = bootstrap + firstBootstrapFolder + "/";
         installer.InstallFolder(FolderExists(first) ? first : bootstrap, false);
     } else {
@@ -196,9 +201,11 @@ bool World::Save() {
         backupPending = false;
         return true;
     } catch (const std::exception& exception) {
+        std::string text = exception.what();
+        if (IsDiskFull(folder)) text += "\n\nThe disk is full. Make room on it, then save again.";
         DeleteOneFile(temporary);
         ProgressIndicator::End();
-        ErrorMessageHandler::ShowException(exception, context);
+        ShowErrorMessage(text, context);
         return false;
     }
 }

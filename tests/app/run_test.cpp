@@ -42,10 +42,13 @@ TEST(Program, TellsWhyItCannotStart) {
         const char* content;
         const char* message;
     } cases[] = {
-        {"user.cfg", "three bare words\n", "NLE0015: "},
+        {"user.cfg", "FullScreen 0\nthree bare words\n", "NLE0015: "},
+        {"user.cfg", "FullScreen 0\nthree bare words\n", "Line 2 of user.cfg "},
         {"machine.cfg", "\"Game Name\" Lost\n", "NLE0001: 'Main Directory' setting not found."},
         {"machine.cfg", "\"Main Directory\" nowhere\n", "NLE0002: "},
         {"Catalogue/bad.catalogue", "TAG \"vexo\"\n\"another\"\n", "CLE"},
+        {"engine-other.dll", "", "\"engine-other.dll\" doesn't belong to this engine"},
+        {"My Worlds/Startup/SpaceAndAllThatIsOutThere", "no world", "both main and backup"},
     };
     for (const auto& c : cases) {
         RunningGame game;

@@ -216,6 +216,36 @@ TEST_F(AgentCommandTest, FindAgents) {
     });
 }
 
+TEST_F(AgentCommandTest, OwnersLookAround) {
+    Orderiser compiler;
+    const ScriptHandle script = compiler.OrderFromVXS(
+        "inst star 2 8 0 setv mv00 spcs star 2 9 0 doif targ eq null setv mv01 1 endi ttar 2 8 0 "
+        "setv mv02 spcs");
+    ASSERT_TRUE(script) << compiler.GetErrorText();
+    script->classifier = {2, 7, 1, 1};
+    ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
+    CheckScripts({
+        {"new: simp 2 8 3 \"ball\" 1 0 1 mvto 130 110 new: simp 2 9 1 \"ball\" 1 0 1 mvto 900 "
+         "100 " +
+             ball + "mesg writ targ 0",
+         ""},
+    });
+    Tick(2);
+    CheckScripts({{"targ ncls null 2 7 1 outv ov00 outv ov01 outv ov02", "313"}});
+}
+
+TEST_F(AgentCommandTest, KeepTheTintOfANewGallery) {
+    game.Write("Images/stone.s16", MakeS16({Drawing(16, 8, 0xFF808080)}));
+    CheckScripts({{ball, ""}});
+    TintManager tint;
+    tint.BuildTintTable(10, 20, 30, 40, 50);
+    FindBalls().front().GetAgentReference().ApplyTint(&tint, 0, false);
+    CheckScripts(
+        {{"targ ncls null 2 7 1 galt \"stone\" 0 outs gall outv tint 1 outv tint 5 gall "
+          "\"ball\" 0 outv tint 1",
+          "stone1050-1"}});
+}
+
 TEST_F(AgentCommandTest, NameVariables) {
     CheckScripts({
         {ball + "setv name \"x\" 5 setv name 3 1 outv name \"x\" deln \"x\" deln \"y\" outv name "

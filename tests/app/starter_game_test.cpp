@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <thread>
+
+#include "support/places.h"
+#include "support/running_game.h"
+
+namespace {
+
+// The game that a player starts first, whole.
+class StarterGame : public RunningGame {
+public:
+    StarterGame() {
+        const std::filesystem::path content = SourceFolder() + "/content/starter";
+        for (const char* part : {"Backgrounds", "Bootstrap", "Images", "user.cfg"}) {
+            std::filesystem::copy(content / part, Path(part),
+                                  std::filesystem::copy_options::recursive |
+                                      std::filesystem::copy_options::overwrite_existing);
+        }
+        // Only errors, so that a log means that there was one.
+        Write("user.cfg", Read("user.cfg") + "FlightRecorderMask 1\n");
+    }
+
+    void WaitUntil(const std::string& condition) {
+        const std::string question = "doif " + condition + " outv 1 endi";
+        for (int i = 0; i < 6000; ++i) {
+            if (Ask(question) == "1\n") return;
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        FAIL() << "Never: " << condition << "\n" << GetOutput();
+    }
+
+    void ExpectNoErrors() {
+        EXPECT_EQ("", Read("vivarions_engine_logfile.txt"));
+        const std::string output = GetOutput();
+        for (const char* complaint : {"rror", "ailed", "can't", "SDL: "})
+            EXPECT_EQ(std::string::npos, output.find(complaint)) << output;
+    }
+};
+
+}  // namespace
+
+TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
+    StarterGame game;
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    game.Ask("wspd 1");
+    // Apples have fallen by then, and the first flowers have grown from them.
+    game.WaitUntil("etik gt 3000");
+    const std::string flowers = game.Ask("outv totl 2 14 1");
+    EXPECT_GT(std::stoi(flowers), 6);
+    EXPECT_EQ("", game.Ask("wpau 1 setv game \"visits\" 1"));
+    EXPECT_EQ("", game.Ask("save quit"));
+    EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+    game.ExpectNoErrors();
+
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
+    EXPECT_GT(std::stoi(game.Ask("outv totl 2 14 1")), 6);
+    game.Ask("wpau 0");
+    game.WaitUntil("etik gt 50");
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+    game.ExpectNoErrors();
+}
