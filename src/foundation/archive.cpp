@@ -106,7 +106,7 @@ void VivarionsArchive::Deflate(int flush) {
     plainSize = 0;
 }
 
-void VivarionsArchive::WriteBytes(const void* data, std::size_t size) {
+void VivarionsArchive::WriteThrough(const void* data, std::size_t size) {
     const auto* source = static_cast<const unsigned char*>(data);
     while (size != 0) {
         const std::size_t part = std::min(size, bufferSize - plainSize);
@@ -118,7 +118,7 @@ void VivarionsArchive::WriteBytes(const void* data, std::size_t size) {
     }
 }
 
-void VivarionsArchive::ReadBytes(void* data, std::size_t size) {
+void VivarionsArchive::ReadThrough(void* data, std::size_t size) {
     auto* target = static_cast<unsigned char*>(data);
     while (true) {
         const std::size_t part = std::min(size, plainSize - plainPosition);
@@ -158,18 +158,6 @@ void VivarionsArchive::Refill() {
     if (plainSize == 0) {
         throw Exception("CRA0006: decompression stream ended before expected");
     }
-}
-
-std::int32_t VivarionsArchive::ReadInt() {
-    std::int32_t value = 0;
-    ReadBytes(&value, sizeof value);
-    return value;
-}
-
-float VivarionsArchive::ReadFloat() {
-    float value = 0;
-    ReadBytes(&value, sizeof value);
-    return value;
 }
 
 std::int32_t VivarionsArchive::ReadCount(std::int32_t limit) {

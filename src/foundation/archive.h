@@ -5,6 +5,7 @@
 #include <climits>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <functional>
 #include <iosfwd>
 #include <memory>
@@ -67,12 +68,34 @@ public:
     static void SetLiveObjectTest(bool (*test)(const PersistentObject*)) { isLiveObject = test; }
 
     // Plain values
-    void WriteBytes(const void* data, std::size_t size);
-    void ReadBytes(void* data, std::size_t size);
+    void WriteBytes(const void* data, std::size_t size) {
+        if (size < bufferSize - plainSize) {
+            std::memcpy(plain.get() + plainSize, data, size);
+            plainSize += size;
+        } else {
+            WriteThrough(data, size);
+        }
+    }
+    void ReadBytes(void* data, std::size_t size) {
+        if (size <= plainSize - plainPosition) {
+            std::memcpy(data, plain.get() + plainPosition, size);
+            plainPosition += size;
+        } else {
+            ReadThrough(data, size);
+        }
+    }
     void WriteInt(std::int32_t value) { WriteBytes(&value, sizeof value); }
-    std::int32_t ReadInt();
+    std::int32_t ReadInt() {
+        std::int32_t value = 0;
+        ReadBytes(&value, sizeof value);
+        return value;
+    }
     void WriteFloat(float value) { WriteBytes(&value, sizeof value); }
-    float ReadFloat();
+    float ReadFloat() {
+        float value = 0;
+        ReadBytes(&value, sizeof value);
+        return value;
+    }
     void WriteString(std::string_view text);
     void ReadString(std::string& text);
     std::string ReadString();
@@ -137,6 +160,9 @@ public:
 private:
     // Throws the catalogue's text for an error of the archive.
     [[noreturn]] static void ThrowLocalised(int index, const char* context);
+    // What doesn't fit into the plain buffer, or isn't all there.
+    void WriteThrough(const void* data, std::size_t size);
+    void ReadThrough(void* data, std::size_t size);
     void Deflate(int flush);
     void Refill();
     void Forget(PersistentObject* object);
