@@ -4,6 +4,7 @@
 #include <cstring>
 #include <istream>
 #include <ostream>
+#include <utility>
 
 static_assert(std::endian::native == std::endian::little, "archives hold little-endian values");
 
@@ -52,9 +53,11 @@ VivarionsArchive::VivarionsArchive(std::istream& stream, bool readVersion59As60)
         inflateEnd(&zlib);
         throw;
     }
+    olderReader = std::exchange(newestReader, this);
 }
 
 VivarionsArchive::~VivarionsArchive() {
+    if (newestReader == this) newestReader = olderReader;
     try {
         Finish();
     } catch (...) {

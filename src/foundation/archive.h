@@ -126,6 +126,12 @@ public:
     void WriteFloatRef(const float* reference);
     float* ReadFloatRef();
 
+    // Every object tells of its end, so that no reader hands it out again: a damaged stream may
+    // refer to what its reader has replaced.
+    static void ForgetObject(PersistentObject* object) {
+        if (newestReader) newestReader->Forget(object);
+    }
+
     [[noreturn]] static void ThrowWrongClass(const PersistentObject& object);
 
 private:
@@ -133,6 +139,7 @@ private:
     [[noreturn]] static void ThrowLocalised(int index, const char* context);
     void Deflate(int flush);
     void Refill();
+    void Forget(PersistentObject* object);
     bool WriteAsReference(PersistentObject* object);
     void AwaitOwner(PersistentObject* object);
     void TakeOwnership(PersistentObject& object);
@@ -142,6 +149,9 @@ private:
     static int compressionLevel;
     static bool (*isLiveObject)(const PersistentObject*);
 
+    static inline thread_local VivarionsArchive* newestReader = nullptr;
+
+    VivarionsArchive* olderReader = nullptr;
     z_stream zlib{};
     std::unique_ptr<unsigned char[]> compressed;
     std::unique_ptr<unsigned char[]> plain;

@@ -73,7 +73,7 @@ void VivarionsArchive::WriteObject(PersistentObject* object) {
 
 // The owner may have come while the object was read.
 void VivarionsArchive::AwaitOwner(PersistentObject* object) {
-    if (!ownedObjects.contains(object)) ownerless.insert(object);
+    if (object && !ownedObjects.contains(object)) ownerless.insert(object);
 }
 
 void VivarionsArchive::TakeOwnership(PersistentObject& object) {
@@ -102,7 +102,10 @@ PersistentObject* VivarionsArchive::ReadObject() {
         default:
             break;
     }
-    if (id >= 0 && static_cast<std::size_t>(id) < objects.size()) return objects[id];
+    if (id >= 0 && static_cast<std::size_t>(id) < objects.size()) {
+        if (!objects[id]) throw Exception("Reference to a replaced object in the archive");
+        return objects[id];
+    }
     return ReadNewObject();
 }
 
@@ -120,9 +123,7 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
     if (exportMode != ExportMode::Off && object->IsExportable() && ++exportCount == 1) {
         exportRoot = object;
     }
-    // One that is gone already may have stood at the same place.
-    ownedObjects.erase(object);
-    ownerless.erase(object);
+    objectIds.emplace(object, static_cast<std::int32_t>(objects.size()));
     objects.push_back(object);
     if (object->IsExportable()) exportables.push_back(object);
 
@@ -134,6 +135,18 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
                         marker + "')");
     }
     return object;
+}
+
+void VivarionsArchive::Forget(PersistentObject* object) {
+    if (olderReader) olderReader->Forget(object);
+    const auto found = objectIds.find(object);
+    if (found == objectIds.end()) return;
+    objects[found->second] = nullptr;
+    objectIds.erase(found);
+    ownedObjects.erase(object);
+    ownerless.erase(object);
+    std::erase(exportables, object);
+    if (exportRoot == object) exportRoot = nullptr;
 }
 
 void VivarionsArchive::WriteFloatRefTarget(const float& target) {

@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "foundation/archive.h"
+
 namespace {
 
 std::unordered_map<std::string, PersistentObject::Factory>& Registry() {
@@ -10,6 +12,10 @@ std::unordered_map<std::string, PersistentObject::Factory>& Registry() {
 }
 
 }  // namespace
+
+PersistentObject::~PersistentObject() {
+    VivarionsArchive::ForgetObject(this);
+}
 
 bool PersistentObject::RegisterClass(const char* name, Factory factory) {
     Registry()[name] = factory;

@@ -13,7 +13,7 @@ public:
     using Factory = PersistentObject* (*)();
 
     virtual const char* GetClassName() const { return "PersistantObject"; }
-    virtual ~PersistentObject() = default;
+    virtual ~PersistentObject();
     // Agents are exportable: an export keeps the first one and cuts it out of the world.
     virtual bool IsExportable() const { return false; }
     virtual bool Write(VivarionsArchive&) { return true; }
