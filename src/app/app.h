@@ -22,7 +22,7 @@ public:
     static void UpdateApp();
 
     // The world. The first is false when neither the archive nor its backup can be loaded.
-    static bool LoadWorld(const std::string& name);
+    static bool DoLoadWorld(const std::string& name);
     static void SaveWorld();
     static void CloseWorld();
 

@@ -21,7 +21,7 @@ namespace {
 constexpr std::uint64_t millisecond = 1'000'000;
 
 std::atomic<std::uint32_t> wakeEvent = 0;
-std::atomic<bool> endRequested = false;
+std::atomic<int> endRequests = 0;
 
 FramePacer::Display GetDisplay() {
     const DisplayEngine* const engine = DisplayEngine::Existing();
@@ -54,6 +54,7 @@ void HandleEventsOfHeldGame() {
         }
     }
     RequestInterface::Instance().HandleIncoming();
+    if (endRequests > 0) debugState.holding = false;
 }
 
 }  // namespace
@@ -71,12 +72,26 @@ void MainLoop::Wake() {
 }
 
 void MainLoop::RequestEnd() {
-    endRequested = true;
+    ++endRequests;
 }
 
 void MainLoop::Run() {
-    while (!appState.quit && !endRequested)
+    while (!appState.quit && !MustEnd())
         Round();
+}
+
+// Whoever logs out or presses Ctrl+C wants to find the world as it was. So the scripts of the game
+// learn of it as if the window was closed, and have a moment to save. A second request ends that.
+bool MainLoop::MustEnd() {
+    constexpr std::uint64_t patience = 1000 * millisecond;
+    if (endRequests == 0) return false;
+    if (endTime == 0) {
+        endTime = SDL_GetTicksNS() + patience;
+        SDL_Event event{};
+        event.type = SDL_EVENT_QUIT;
+        HandleEvent(event);
+    }
+    return endRequests > 1 || !appState.running || SDL_GetTicksNS() >= endTime;
 }
 
 void MainLoop::Round() {
@@ -222,7 +237,8 @@ bool MainLoop::Render(bool changed) {
 void MainLoop::Sleep(std::uint64_t interval) {
     const std::uint64_t end = roundStart + interval;
     for (std::uint64_t now = SDL_GetTicksNS(); now + millisecond <= end; now = SDL_GetTicksNS()) {
-        if (RequestInterface::Instance().IsRequestPending() || endRequested) return;
+        if (RequestInterface::Instance().IsRequestPending() || (endRequests > 0 && endTime == 0))
+            return;
         SDL_Event event;
         if (!SDL_WaitEventTimeout(&event, int((end - now) / millisecond))) break;
         if (event.type == wakeEvent) return;

@@ -18,10 +18,11 @@ public:
 
     // Ends the sleep, from any thread.
     static void Wake();
-    // Ends the loop. A signal handler may call it.
+    // Ends the loop soon, and at once the second time. A signal handler may call it.
     static void RequestEnd();
 
 private:
+    bool MustEnd();
     void Round();
     void HandleEvents();
     void HandleEvent(const SDL_Event& event);
@@ -34,6 +35,7 @@ private:
     void CountSkippedFrames();
 
     std::uint64_t roundStart;
+    std::uint64_t endTime = 0;  // when patience ends with a game that was asked to end
     TickPacer tickPacer;
     FramePacer framePacer;
     std::uint64_t lastPresent;

@@ -139,7 +139,7 @@ int App::Run(int argumentCount, char** arguments) {
     std::atexit(FlightRecorder::EndLog);
     SetUpOutput();
     std::setlocale(LC_NUMERIC, "C");
-    // A request of the system to end must not look like the player closing the window.
+    // When the system asks the program to end, it must end, whatever the game does about it.
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     OnEndRequest(MainLoop::RequestEnd);
 

@@ -171,5 +171,5 @@ bool App::Init() {
     LogStep("Reinitialising catalogue files");
     InitLocalisation();
     LogStep("Loading Startup world");
-    return LoadWorld("Startup");
+    return DoLoadWorld("Startup");
 }

@@ -134,7 +134,7 @@ void App::UpdateApp() {
         appState.quit = true;
     }
     const std::string nextWorld = std::exchange(appState.pendingWorldName, {});
-    if (!nextWorld.empty() && !LoadWorld(nextWorld)) return;
+    if (!nextWorld.empty() && !DoLoadWorld(nextWorld)) return;
     HandleKeys();
     ++appState.tickCount;
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())

@@ -30,7 +30,7 @@ bool TryBothVersions(const std::string& name, bool useBackup) {
 
 }  // namespace
 
-bool App::LoadWorld(const std::string& name) {
+bool App::DoLoadWorld(const std::string& name) {
     // The world may bring texts of its own.
     DirectoryManager::SetCurrentWorld(name);
     InitLocalisation();
@@ -44,7 +44,7 @@ bool App::LoadWorld(const std::string& name) {
     appState.worldFailed = true;
     ErrorMessageHandler::NonLocalisable(
         "Failed to load world '" + name + "' - both main and backup loads failed.",
-        "App::LoadWorld");
+        "App::DoLoadWorld");
     appState.quit = true;
     return false;
 }

@@ -72,7 +72,7 @@ int ShowDialog(const Dialog& dialog) {
     if (beforeDialog) beforeDialog();
     int pressed = -1;
     {
-        const EndAtOnceScope scope;
+        const DialogScope scope;
         while (pressed < 0) {
             if (SDL_ShowMessageBox(&box, &pressed)) continue;
             std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());

@@ -1,18 +1,19 @@
 #include "platform/process.h"
 
 #include <fcntl.h>
-#include <pthread.h>
 #include <signal.h>
-#include <sys/prctl.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 
 namespace {
 
 void (*endFunction)() = nullptr;
-bool endsAtOnce = false;
+std::string childrenFile;
+std::atomic<bool> waitsForDialog = false;
 
 void Redirect(std::FILE* stream, int target, const std::string& file) {
     // In a folder that everybody may write to, the name could be somebody else's link.
@@ -30,11 +31,29 @@ void Redirect(std::FILE* stream, int target, const std::string& file) {
     std::setvbuf(stream, nullptr, _IONBF, 0);
 }
 
-void HandleEndSignals(void (*handler)(int)) {
-    struct sigaction action {};
-    action.sa_handler = handler;
-    for (int signal : {SIGINT, SIGTERM, SIGHUP})
-        sigaction(signal, &action, nullptr);
+// Runs in a signal handler.
+void KillChildren() {
+    const int descriptor = open(childrenFile.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return;
+    char text[256];
+    const ssize_t length = read(descriptor, text, sizeof text);
+    close(descriptor);
+    pid_t child = 0;
+    for (ssize_t i = 0; i < length; ++i) {
+        if (text[i] >= '0' && text[i] <= '9') {
+            child = child * 10 + (text[i] - '0');
+        } else if (child != 0) {
+            kill(child, SIGKILL);
+            child = 0;
+        }
+    }
+}
+
+void HandleEndSignal(int) {
+    const int before = errno;
+    endFunction();
+    if (waitsForDialog) KillChildren();
+    errno = before;
 }
 
 }  // namespace
@@ -50,22 +69,20 @@ void RedirectOutput(const std::string& outputFile, const std::string& errorFile)
 
 void OnEndRequest(void (*function)()) {
     endFunction = function;
-    HandleEndSignals([](int) { endFunction(); });
+    const std::string process = std::to_string(getpid());
+    childrenFile = "/proc/" + process + "/task/" + process + "/children";
+    struct sigaction action {};
+    action.sa_handler = HandleEndSignal;
+    for (int signal : {SIGINT, SIGTERM, SIGHUP})
+        sigaction(signal, &action, nullptr);
 }
 
-EndAtOnceScope::EndAtOnceScope() {
-    if (!endFunction) return;
-    // A dialog can be a process of its own, which must not stay behind.
-    static const int registered = pthread_atfork(nullptr, nullptr, [] {
-        if (endsAtOnce) prctl(PR_SET_PDEATHSIG, SIGKILL);
-    });
-    endsAtOnce = registered == 0;
-    HandleEndSignals(SIG_DFL);
+DialogScope::DialogScope() {
+    waitsForDialog = true;
 }
 
-EndAtOnceScope::~EndAtOnceScope() {
-    endsAtOnce = false;
-    if (endFunction) OnEndRequest(endFunction);
+DialogScope::~DialogScope() {
+    waitsForDialog = false;
 }
 
 void EndProcess(int exitCode) {

@@ -13,13 +13,14 @@ void RedirectOutput(const std::string& outputFile, const std::string& errorFile)
 // Calls the function when the user or the system asks the program to end. It may only set flags.
 void OnEndRequest(void (*function)());
 
-// Meanwhile such a request ends the process at once, since nobody would look at a flag.
-class EndAtOnceScope {
+// A dialog is a process of its own, which this one waits for. Meanwhile such a request closes it
+// unanswered.
+class DialogScope {
 public:
-    EndAtOnceScope();
-    ~EndAtOnceScope();
-    EndAtOnceScope(const EndAtOnceScope&) = delete;
-    EndAtOnceScope& operator=(const EndAtOnceScope&) = delete;
+    DialogScope();
+    ~DialogScope();
+    DialogScope(const DialogScope&) = delete;
+    DialogScope& operator=(const DialogScope&) = delete;
 };
 
 // Ends the program at once, without any clean-up.

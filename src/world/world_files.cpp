@@ -66,7 +66,9 @@ void InstallArchive(const std::string& folder, const std::string& temporary, boo
     };
     const bool loadedOlder = keepLoaded && !FileExists(live) && FileExists(older);
     const std::string backup = live + ".bak";
-    if (keepLoaded && !KeepUnderSecondName(loadedOlder ? older : live, backup))
+    // Somebody may have removed the archive meanwhile. That must not keep the world from the disk.
+    const bool isThere = loadedOlder || FileExists(live);
+    if (keepLoaded && isThere && !KeepUnderSecondName(loadedOlder ? older : live, backup))
         fail("Could not update world backup", backup);
     if (!RenameDurably(temporary, live)) fail("Could not install new world archive", live);
     if (loadedOlder) DeleteOneFile(older);
@@ -184,6 +186,7 @@ bool World::Save() {
     }
     const std::string folder = FolderOf(name);
     const std::string temporary = folder + GetWorldArchiveName() + ".tmp";
+    CreateFolder(folder);  // somebody may have tidied up while the world was open
     try {
         std::ofstream stream(ResolvePath(temporary), std::ios::binary);
         if (!stream)

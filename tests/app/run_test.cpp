@@ -28,6 +28,11 @@ TEST(Program, RunsOneCopyOfAGame) {
     game.Start();
     EXPECT_EQ(0, game.RunToEnd());
     EXPECT_NE(std::string::npos, game.GetOutput().find(game.name + " ")) << game.GetOutput();
+    // A screen saver has nobody to tell, and its preview shows nothing.
+    EXPECT_EQ(255, game.RunToEnd({"/s", game.name}));
+    EXPECT_EQ(std::string::npos, game.GetOutput().find(game.name + " ")) << game.GetOutput();
+    EXPECT_EQ(0, game.RunToEnd({"/p"}));
+    EXPECT_EQ("", game.GetOutput());
     EXPECT_EQ("5\n", game.Ask("outv 5"));
     EXPECT_EQ(-SIGKILL, game.End(SIGKILL));
 

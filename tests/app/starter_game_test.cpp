@@ -60,8 +60,13 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
     EXPECT_GT(std::stoi(game.Ask("outv totl 2 14 1")), 6);
-    game.Ask("wpau 0");
-    game.WaitUntil("etik gt 50");
+    game.Ask("wpau 0 setv game \"visits\" 2");
+    // As when the player logs out: the scripts of the game save the world.
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    EXPECT_EQ("2\n", game.Ask("outv game \"visits\""));
+    EXPECT_EQ(0, game.End(SIGINT)) << game.GetOutput();
     game.ExpectNoErrors();
 }

@@ -43,6 +43,19 @@ TEST(WorldLife, GoesOnWhereItWasSaved) {
     game.End(SIGTERM);
 }
 
+TEST(WorldLife, ComesBackToADiskThatLostIt) {
+    GameWithWorld game;
+    game.Enter();
+    game.Ask("setv game \"count\" 5 save quit");
+    game.End(0);
+    game.Enter();
+    std::filesystem::remove_all(game.Path("My Worlds"));
+    game.Ask("save quit");
+    EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+    game.Enter();
+    EXPECT_EQ(5, game.GetCount());
+}
+
 // At every moment the disk holds the world as it was saved last or the time before.
 TEST(WorldLife, SurvivesKillsWhileItIsSaved) {
     GameWithWorld game;

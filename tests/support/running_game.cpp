@@ -70,8 +70,10 @@ void RunningGame::Start() {
     FAIL() << "The game doesn't serve requests:\n" << GetOutput();
 }
 
-int RunningGame::RunToEnd() {
-    return WaitFor(Launch({EngineProgram()}, "", "output.txt"));
+int RunningGame::RunToEnd(const std::vector<std::string>& arguments) {
+    std::vector<std::string> words = {EngineProgram()};
+    words.insert(words.end(), arguments.begin(), arguments.end());
+    return WaitFor(Launch(words, "", "output.txt"));
 }
 
 int RunningGame::End(int signal) {

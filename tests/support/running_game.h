@@ -15,7 +15,7 @@ public:
     // Returns once requests are served.
     void Start();
     // Starts the program and waits for its end. Returns the exit code, or minus the signal.
-    int RunToEnd();
+    int RunToEnd(const std::vector<std::string>& arguments = {});
     // Sends a signal, none for 0, and waits for the end.
     int End(int signal);
 
