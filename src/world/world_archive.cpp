@@ -106,6 +106,10 @@ void World::DescribeMessages(Record& r) {
         for (std::int32_t left = r.Archive().ReadCount(); left > 0; --left)
             DescribeMessage(r, messages.emplace_back());
     } else {
+        // The archive can't tell a dead sender from none, and his messages end with him.
+        const auto isVoid = [](const WorldMessage& message) { return message.IsVoid(); };
+        std::erase_if(delayedMessages, [&](const auto& entry) { return isVoid(entry.second); });
+        std::erase_if(messages, isVoid);
         r.Int(delayedMessages.size());
         for (auto& [due, message] : delayedMessages)
             DescribeMessage(r, message);

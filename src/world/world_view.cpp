@@ -1,4 +1,3 @@
-#include <cmath>
 #include <cstdint>
 
 #include "agents/agent_manager.h"
@@ -6,6 +5,7 @@
 #include "app/app_state.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
+#include "foundation/numbers.h"
 #include "world/map.h"
 #include "world/world.h"
 
@@ -40,7 +40,7 @@ bool World::SetMetaRoom(int id, int transition, int x, int y, bool centre) {
             x = int(room->cameraPosition.x);
             y = int(room->cameraPosition.y);
         }
-        const auto whole = [](float value) { return int(std::lround(value)); };
+        const auto whole = [](float value) { return int(RoundEven(value)); };
         const int leftEdge = whole(room->left), top = whole(room->top);
         camera.MoveToMetaRoomWithTransition(
             room->background,

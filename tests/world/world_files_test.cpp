@@ -10,6 +10,7 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "display/main_camera.h"
+#include "foundation/archive.h"
 #include "script/scriptorium.h"
 #include "support/game_folder.h"
 #include "support/places.h"
@@ -95,6 +96,19 @@ TEST_F(WorldFiles, KeepsABackup) {
     EXPECT_TRUE(Load({.useBackup = true}));
     std::filesystem::remove(game.Path(File(archiveName)));
     EXPECT_TRUE(Load()) << "only the backup is left";
+}
+
+// For players who go back to an older engine.
+TEST_F(WorldFiles, SavesInTheOlderForm) {
+    Configurator::User().Set("CompatibleSaves", "1");
+    ASSERT_TRUE(Load());
+    world->SetTick(7);
+    world->GetGameVar("text") = VEXOVar("hello");
+    ASSERT_TRUE(world->Save() && Load());
+    EXPECT_EQ(VivarionsArchive::compatibleVersion, world->archiveVersion);
+    EXPECT_EQ(7u, world->GetTick());
+    EXPECT_EQ("hello", world->GetGameVar("text").GetString());
+    EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());
 }
 
 TEST_F(WorldFiles, DoesNotReplaceADamagedWorld) {
