@@ -59,15 +59,19 @@ std::int32_t Agent::ComputeScreenLayer() {
     return 0;
 }
 
+// Agents may float beside each other in circles, and carry each other as well. A layer depends on
+// the links alone, so one visit is enough for each; more would double with every link.
 void Agent::RefreshScreenLayer() {
     static int depth = 0;
+    static AgentSet visited;
     constexpr int deepest = 32;
     if (depth >= deepest || garbaged) return;
+    if (depth > 0 && !visited.insert(this).second) return;
     ++depth;
     screenLayer = ComputeScreenLayer();
     SetImageScreenLayer(screenLayer);
     RefreshDependantScreenLayers();
-    --depth;
+    if (--depth == 0 && !visited.empty()) visited.clear();
 }
 
 void Agent::RefreshDependantScreenLayers() {
