@@ -142,11 +142,20 @@ void EntityImage::InstallGallery(Gallery* gallery) {
 bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
                                 uint32_t newImageCount, bool reset) {
     const std::string file = path.GetLocation();
-    if (!sprite.gallery || sprite.gallery->name != file) {
-        Gallery* gallery = LoadSharedGallery(file);
-        if (!gallery) return false;
-        InstallGallery(gallery);
+    Gallery* gallery = sprite.gallery;
+    if (!gallery || gallery->name != file) gallery = LoadSharedGallery(file);
+    if (!gallery) return false;
+    // An image that isn't there is refused before anything changes: a world that was saved with it
+    // could not be loaded again.
+    if (reset && !gallery->singlePicture) {
+        try {
+            gallery->GetBitmap(newFirstImage);
+        } catch (...) {
+            if (gallery != sprite.gallery) SharedGallery::Release(gallery);
+            throw;
+        }
     }
+    if (gallery != sprite.gallery) InstallGallery(gallery);
     ClearTint();
     firstImage = newFirstImage;
     galleryFile = path;
@@ -172,8 +181,9 @@ bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
 
 bool EntityImage::ChangeGalleryAndBase(const FilePath& path, uint32_t newFirstImage,
                                        uint32_t newImageCount) {
-    baseImage = newFirstImage;
-    return ChangeGallery(path, newFirstImage, newImageCount, true);
+    if (!ChangeGallery(path, newFirstImage, newImageCount, true)) return false;
+    baseImage = currentImage;
+    return true;
 }
 
 // Cuts the gallery as was asked for, or takes over how it was cut.
