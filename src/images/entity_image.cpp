@@ -315,7 +315,12 @@ bool EntityImage::SetBase(uint32_t base) {
 
 // ---- Animation ----------------------------------------------------------------------------------
 
+bool EntityImage::IsAnimation(std::span<const uint8_t> frames) const {
+    return !frames.empty() && frames.size() <= animationFrames.size() && frames[0] != Jump;
+}
+
 bool EntityImage::CheckAnimation(std::span<const uint8_t> frames) const {
+    if (!IsAnimation(frames)) return true;  // it only ends the running one
     for (size_t i = 0; i < frames.size(); ++i) {
         if (frames[i] == Jump) return i + 1 == frames.size() || frames[i + 1] < i;
         if (!ToleratesMissingImages() && !IsUsable(int64_t{baseImage} + frames[i])) return false;
@@ -325,7 +330,7 @@ bool EntityImage::CheckAnimation(std::span<const uint8_t> frames) const {
 
 void EntityImage::SetAnimation(std::span<const uint8_t> frames) {
     animationLength = 0;
-    if (frames.empty() || frames.size() > animationFrames.size() || frames[0] == Jump) return;
+    if (!IsAnimation(frames)) return;
     std::copy(frames.begin(), frames.end(), animationFrames.begin());
     animationLength = static_cast<int32_t>(frames.size());
     animationPosition = 0;
@@ -339,6 +344,17 @@ void EntityImage::SetFrameRate(uint8_t ticks) {
     if (ticks == 0) return;
     frameRate = ticks;
     frameCounter = 0;
+}
+
+void EntityImage::ContinueAnimationOf(const EntityImage& other) {
+    animationFrames = other.animationFrames;
+    animationLength = other.animationLength;
+    animationPosition = other.animationPosition;
+    frameRate = other.frameRate;
+    frameCounter = other.frameCounter;
+    const int64_t shown = int64_t{baseImage} + other.GetPose();
+    if (IsUsable(shown)) currentImage = static_cast<uint32_t>(shown);
+    UpdateSpriteImage();
 }
 
 bool EntityImage::StepAnimation() {
