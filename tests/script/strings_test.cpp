@@ -22,6 +22,7 @@ TEST(Strings, ConvertAndCut) {
         {"outv sins \"hello\" 3 \"\" outv sins \"hello\" 0 \"l\" outv sins \"ab\" 1 \"abc\"",
          "3-1-1"},
         {"outv stoi \" 42abc\" outv stoi \"abc\" outv stof \"1.5e2x\"", "420150.000000"},
+        {"outv stof \"info\" outv stof \"-nan\"", "0.0000000.000000"},
         {"outv inok", "There is no", failed},
     });
 }
