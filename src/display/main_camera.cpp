@@ -74,6 +74,13 @@ bool MainCamera::Render(float elapsedMs, bool update, bool force) {
     return true;
 }
 
+void MainCamera::Tick() {
+    // While somebody moves the view it doesn't go back to the agent, which may get out of sight.
+    const bool nudged = std::exchange(nudgedThisTick, false);
+    if (!nudged && !dragging && !IsPanning()) FollowAgentToMetaRoom();
+    FollowTrackedAgent();
+}
+
 void MainCamera::Scroll(float elapsedMs) {
     if (UpdatePan(elapsedMs)) {
         // The player waits until the view is there.

@@ -129,6 +129,7 @@ TEST_F(AgentCommandTest, SetPhysics) {
     CheckScripts({
         {ball + "velo 2.5 -3.5 outv velx outv vely outv fvlx outv fvly", "2-42.500000-3.500000"},
         {ball + "setv velx 7 outv fvlx", "7.000000"},
+        {ball + "velo 2.5 0 doif velx = 2 and velx <> 2.5 outs \"whole\" endi", "whole"},
         {ball + "fric 30 elas 200 aero -50 outv fric outv elas outv aero", "30200-50"},
         {ball + "accg 1.5 outv accg outv fall outv wall outv movs", "1.5000001-10"},
         {ball + "rnge 1", "error 103", failed},
