@@ -8,6 +8,7 @@
 #include "agents/screen_space.h"
 #include "agents/script_event.h"
 #include "display/input_event_queue.h"
+#include "display/main_camera.h"
 #include "images/entity_image.h"
 #include "images/sprite_formats.h"
 #include "script/vexo_machine.h"
@@ -101,8 +102,7 @@ void Agent::MoveFromPointer(const Agent& pointer) {
 }
 
 void Agent::WrapIntoView() {
-    const float centre = position.x + width / 2;
-    MoveByWithDependants({FoldIntoView(centre) - centre, 0});
+    WrapIntoMetaRoom(MainCamera::Instance().GetMetaRoomID());
 }
 
 // Called after something took the agent from the world to the screen or back.

@@ -145,8 +145,7 @@ bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
     Gallery* gallery = sprite.gallery;
     if (!gallery || gallery->name != file) gallery = LoadSharedGallery(file);
     if (!gallery) return false;
-    // An image that isn't there is refused before anything changes: a world that was saved with it
-    // could not be loaded again.
+    // An image that isn't there is refused before anything changes: the old picture stays.
     if (reset && !gallery->singlePicture) {
         try {
             gallery->GetBitmap(newFirstImage);
