@@ -159,6 +159,7 @@ bool MainCamera::Write(VivarionsArchive& archive) {
 
 bool MainCamera::Read(VivarionsArchive& archive) {
     if (!Camera::Read(archive)) return false;
+    dragging = false;  // the player has let go of the button long ago
     for (int32_t left = archive.ReadCount(); left > 0; --left) {
         RemoteCamera* camera = archive.ReadObject<RemoteCamera>();
         if (!camera) continue;

@@ -1,6 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+
+// Archives and scripts give any numbers; sums of these don't overflow.
+inline int32_t KeepInWorld(int32_t coordinate) {
+    return std::clamp(coordinate, -(1 << 28), 1 << 28);
+}
 
 struct Point {
     int32_t x = 0;

@@ -68,7 +68,7 @@ int RemoteCamera::GetMetaRoomID() const {
 void RemoteCamera::ZoomView(int pixels, int x, int y) {
     const Point size = GetScreenSize();
     Point centre = {GetPosition().x + size.x / 2, GetPosition().y + size.y / 2};
-    if (x != -1 && y != -1) centre = {x, y};
+    if (x != -1 && y != -1) centre = {KeepInWorld(x), KeepInWorld(y)};
     const DisplayEngine& engine = DisplayEngine::Instance();
     const int64_t width = int64_t{size.x} + pixels, height = int64_t{size.y} + pixels;
     if (width > 0 && width < engine.GetViewWidth() && height > 0 &&

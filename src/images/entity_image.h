@@ -197,11 +197,6 @@ public:
     virtual bool UsesExtendedFeatures() const;
 
 protected:
-    // Archives and scripts give any numbers; sums of these don't overflow.
-    static int32_t KeepInWorld(int32_t coordinate) {
-        return std::clamp(coordinate, -(1 << 28), 1 << 28);
-    }
-
     // The rest of construction, when the gallery is there.
     void Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirstImage,
                uint32_t newExtraImage, uint32_t newImageCount);

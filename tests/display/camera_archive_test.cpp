@@ -75,11 +75,13 @@ TEST_F(SavedCameraTest, ComeBackInEveryFormat) {
             SCOPED_TRACE(std::to_string(dialect) + ", " + std::to_string(version));
             appState.dialect = dialect;
             Camera().scrollingEnabled = false;
+            Camera().dragging = true;
             const Rect view = Camera().GetViewRect();
             Load(Save(version));
             EXPECT_EQ(Camera().GetPosition(), (Point{1500, 1200}));
             EXPECT_EQ(Camera().GetViewRect(), view);
             EXPECT_EQ(Camera().scrollingEnabled, version < 44);
+            EXPECT_FALSE(Camera().dragging);
             EXPECT_EQ(RenderWindow().At(400, 300), blue);
             EXPECT_EQ(Camera().GetScreenSize(), (Point{800, 600}));
         }

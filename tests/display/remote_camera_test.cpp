@@ -55,6 +55,8 @@ TEST_F(DisplayTest, ZoomsARemoteCameraAboutItsCentre) {
     EXPECT_EQ(camera.GetScreenSize(), (Point{380, 280}));
     EXPECT_EQ(camera.GetSprite().GetTarget()->width, 380);
     EXPECT_EQ(camera.GetDisplaySize(), (Point{200, 150}));
+    camera.ZoomView(INT32_MIN, INT32_MIN, INT32_MAX);
+    EXPECT_EQ(camera.GetScreenSize(), (Point{380, 280}));
 }
 
 TEST_F(DisplayTest, DrawsLinesInTheMainViewOnly) {

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -39,9 +38,7 @@ public:
 
 private:
     const Rect& FetchRect(VEXOMachine& machine) {
-        // Beyond every world, and sums of them still fit.
-        constexpr std::int32_t farthest = 1 << 28;
-        const auto fetch = [&] { return std::clamp(machine.FetchInteger(), -farthest, farthest); };
+        const auto fetch = [&] { return KeepInWorld(machine.FetchInteger()); };
         const std::int32_t x = fetch();
         const std::int32_t y = fetch();
         const std::int32_t width = fetch();
