@@ -42,6 +42,7 @@ TEST(File, TellsWhyItCantBeOpened) {
                   "\" can't be opened: No such file or directory");
     EXPECT_EQ(ErrorOf([&] { file.Open(folder.Path("empty")); }),
               "File::Open\n\nThe file \"" + folder.Path("empty") + "\" is empty");
+    EXPECT_NE(ErrorOf([&] { File refused(folder.Path("empty")); }), "");  // and closes it again
     EXPECT_NE(ErrorOf([&] { file.Create(folder.Path("no/folder")); }), "");
     EXPECT_NE(ErrorOf([&] { file.Open(folder.Path()); }), "");
     EXPECT_EQ(file.Create(folder.Path("empty")), 0u);

@@ -118,6 +118,16 @@ TEST_F(WorldFiles, DoesNotReplaceADamagedWorld) {
     EXPECT_EQ("damaged", game.Read(File(archiveName)));
 }
 
+// The leak checker looks for scripts that were read before the end.
+TEST_F(WorldFiles, LeavesNothingOfAWorldThatBreaksOff) {
+    ASSERT_TRUE(Load() && world->Save());
+    const std::string saved = game.Read(File(archiveName));
+    for (std::size_t part = 1; part < 40; ++part) {
+        game.Write(File(archiveName), saved.substr(0, saved.size() * part / 40));
+        EXPECT_FALSE(Load());
+    }
+}
+
 TEST_F(WorldFiles, TakesOverTheOlderName) {
     ASSERT_TRUE(Load());
     world->SetTick(9);
