@@ -45,11 +45,7 @@ void Agent::Trash() {
         variable.SetInteger(0);
     namedVariables.clear();
     running = false;
-    while (!machines.empty()) {
-        std::unique_ptr<VEXOMachine> machine = std::move(machines.back());
-        machines.pop_back();
-        MachinePool::GiveBack(std::move(machine));
-    }
+    StopAllScripts();
     ports = {};
     hasInputs = emits = false;
     image = nullptr;

@@ -1,5 +1,6 @@
 // Taking, holding and letting go. Every event here may end any of the agents that take part.
 
+#include <algorithm>
 #include <cmath>
 
 #include "agents/agent.h"
@@ -7,7 +8,9 @@
 #include "agents/screen_space.h"
 #include "agents/script_event.h"
 #include "display/input_event_queue.h"
+#include "display/main_camera.h"
 #include "images/entity_image.h"
+#include "images/sprite_formats.h"
 #include "script/vexo_machine.h"
 #include "world/map.h"
 #include "world/world.h"
@@ -99,8 +102,7 @@ void Agent::MoveFromPointer(const Agent& pointer) {
 }
 
 void Agent::WrapIntoView() {
-    const float centre = position.x + width / 2;
-    MoveByWithDependants({FoldIntoView(centre) - centre, 0});
+    WrapIntoMetaRoom(MainCamera::Instance().GetMetaRoomID());
 }
 
 // Called after something took the agent from the world to the screen or back.
@@ -261,7 +263,8 @@ void Agent::InitImageTables() {
 void Agent::ResizeImageTables() {
     const EntityImage* shown = GetPoseImage();
     if (!shown) return;
-    const std::size_t count = shown->GetImageCount();
+    // Scripts may ask for any number of images, but no file holds more than these.
+    const std::size_t count = std::min(shown->GetImageCount(), MostImagesInFile);
     pickupPoints.resize(count, unsetPoint);
     handlePoints.resize(count, unsetPoint);
 }

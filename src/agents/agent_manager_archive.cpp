@@ -127,14 +127,14 @@ void AgentManager::DiscardReadAgents(VivarionsArchive& archive) {
     // Half of a wire may be missing, so the ends must not look for each other.
     auto ownerless = archive.TakeOwnerlessObjects();
     std::erase_if(ownerless, [](PersistentObject* object) { return dynamic_cast<Agent*>(object); });
-    for (PersistentObject* object : archive.GetExportableObjects()) {
+    for (PersistentObject* object : archive.GetObjects()) {
         if (auto* agent = dynamic_cast<Agent*>(object)) agent->ports.ForgetWires();
     }
     for (PersistentObject* object : ownerless) {
         if (auto* port = dynamic_cast<Port*>(object)) port->ForgetWires();
     }
     std::vector<AgentHandle> agents;
-    for (PersistentObject* object : archive.GetExportableObjects()) {
+    for (PersistentObject* object : archive.GetObjects()) {
         if (auto* agent = dynamic_cast<Agent*>(object)) agents.emplace_back(agent);
     }
     for (const AgentHandle& agent : agents)

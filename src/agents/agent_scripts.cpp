@@ -102,12 +102,14 @@ void Agent::CallScript(std::int32_t event, const VEXOVar& p1, const VEXOVar& p2)
         machines.push_back(MachinePool::Take());
         machines.back()->SetInst(caller->GetInst());
     }
-    ExecuteScriptForEventFromAgent(event, self, p1, p2);
+    const bool missing = ExecuteScriptForEventFromAgent(event, self, p1, p2) == noScript;
     // The caller goes on when the called script has ended.
     if (!caller || machines.empty() || machines.back().get() == caller) return;
     for (const auto& machine : machines) {
         if (machine.get() == caller) caller->EndSlice();
     }
+    // Agents that touch each other call in every tick: an idle machine must not take the slice.
+    if (missing) ReturnFinishedMachines();
 }
 
 // ---- Machines -----------------------------------------------------------------------------------

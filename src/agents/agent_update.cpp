@@ -339,8 +339,10 @@ void Agent::BumpIntoOthers(Vector2 from) {
     const bool wraps = metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps;
     if (wraps) from.x = motion.centre.x + map.GetWrappedDeltaX(metaRoom, motion.centre.x, from.x);
 
-    for (AgentWalk walk; Agent* other = walk.Next();) {
-        if (!other->TestAttributes(Attribute::presence) || other == this) continue;
+    for (const AgentHandle& handle : AgentManager::Instance().GetAgentsWithPresence()) {
+        if (!handle.IsLive() || handle == self) continue;
+        Agent* const other = &handle.GetAgentReference();
+        if (!other->TestAttributes(Attribute::presence)) continue;
         Vector2 centre = other->motion.centre;
         if (wraps) {
             if (map.GetMetaRoomIDForPoint(other->GetCentre()) != metaRoom) continue;

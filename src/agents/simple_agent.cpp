@@ -186,7 +186,7 @@ void SimpleAgent::ApplyPlane(std::int32_t plane) {
 
 // ---- Images of its own --------------------------------------------------------------------------
 
-// Puts another picture in the place of this one, which goes on with the same shader and frames.
+// Puts another picture in the place of this one, which goes on with the same shader and animation.
 void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement) {
     const bool shown = image->IsInMainCamera();
     ShaderParams params{};
@@ -198,6 +198,7 @@ void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement) {
         replacement->SetShader(shader, &params);
         replacement->SetShaderExtent(image->GetShaderExtent());
     }
+    replacement->ContinueAnimationOf(*image);
     image = std::move(replacement);
     if (shown) {
         image->ShowInMainCamera(true);
@@ -217,6 +218,7 @@ bool SimpleAgent::CloneImage(bool onlyCurrentFrame) {
                                                      place.x, place.y, image->GetAbsoluteBase(),
                                                      onlyCurrentFrame ? 1 : 0));
     imageIsClone = true;
+    if (onlyCurrentFrame) image->SetPose(0);
     if (wasTinted) {
         TintManager table;
         table.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
@@ -234,6 +236,7 @@ void SimpleAgent::UncloneImage(std::int32_t) {
                                                image->GetPlane(), place.x, place.y,
                                                image->GetAbsoluteBase()));
     image->SetPose(pose);
+    TakeImageSize();
     imageIsClone = false;
 }
 
@@ -258,15 +261,8 @@ void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurr
         return;
     }
     // The images themselves change: new ones, since tints don't add up.
-    const std::int32_t pose = image->GetPose();
-    const auto frames = image->GetAnimation();
-    const std::vector<std::uint8_t> animation(frames.begin(), frames.end());
     image->ClearTint();
     if (!CloneImage(onlyCurrentFrame)) return;
-    if (!onlyCurrentFrame) {
-        image->SetPose(pose);
-        image->SetAnimation(animation);
-    }
     TakeImageSize();
     if (tint) TintClone(*tint);
 }

@@ -102,11 +102,14 @@ void ScrollByMouse(MainCamera& camera) {
 void UpdateCameras() {
     MainCamera& camera = MainCamera::Instance();
     if (camera.disabled) return;
-    if (camera.scrollingEnabled) ScrollByMouse(camera);
+    if (camera.scrollingEnabled) {
+        ScrollByMouse(camera);
+    } else if (std::exchange(camera.dragging, false)) {
+        // Nobody would see the button go up.
+        SDL_CaptureMouse(false);
+    }
     if (camera.mapImage) camera.mapImage->Update();
-    if (!camera.dragging && !std::exchange(camera.nudgedThisTick, false))
-        camera.FollowAgentToMetaRoom();
-    camera.FollowTrackedAgent();
+    camera.Tick();
     const std::vector<RemoteCamera*> remoteCameras = camera.remoteCameras;
     for (RemoteCamera* remote : remoteCameras)
         remote->Tick();

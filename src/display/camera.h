@@ -62,6 +62,7 @@ public:
     void MoveBy(int dx, int dy) { MoveTo({position.x + dx, position.y + dy}); }
     void CentreOn(int x, int y, PanMode mode);
     void PanTo(int x, int y);
+    bool IsPanning() const;
     // Goes on with a smooth pan. False when there is none.
     bool UpdatePan(float elapsedMs);
     // The rectangle is the metaroom's. 0, 0 stands for its top-left corner.

@@ -58,8 +58,12 @@ void Camera::PanTo(int x, int y) {
     panFraction = {};
 }
 
+bool Camera::IsPanning() const {
+    return panRemaining != Point{} || panSpeed != Point{};
+}
+
 bool Camera::UpdatePan(float elapsedMs) {
-    if (panRemaining == Point{} && panSpeed == Point{}) {
+    if (!IsPanning()) {
         panStepTime = 0;
         panFraction = {};
         return false;
@@ -144,8 +148,13 @@ void Camera::FollowTrackedAgent() {
     int dx = 0, dy = 0;
     trackInside = IsTrackedAgentInside(dx, dy);
     if (!trackInside && trackStyle == TrackStyle::Hard) MoveBy(-dx, -dy);
-    if (!trackInside && trackStyle == TrackStyle::Brittle) StopTracking();
     trackCheckPosition = position;
+    if (!trackInside && trackStyle == TrackStyle::Brittle) {
+        StopTracking();
+    } else if (cameraWorld.map) {
+        trackedMetaRoom =
+            cameraWorld.map->GetMetaRoomIDForPoint(trackedAgent.GetAgentReference().GetCentre());
+    }
 }
 
 const MetaRoom* Camera::FindMetaRoomToFollow() {

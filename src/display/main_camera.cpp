@@ -74,6 +74,13 @@ bool MainCamera::Render(float elapsedMs, bool update, bool force) {
     return true;
 }
 
+void MainCamera::Tick() {
+    // While somebody moves the view it doesn't go back to the agent, which may get out of sight.
+    const bool nudged = std::exchange(nudgedThisTick, false);
+    if (!nudged && !dragging && !IsPanning()) FollowAgentToMetaRoom();
+    FollowTrackedAgent();
+}
+
 void MainCamera::Scroll(float elapsedMs) {
     if (UpdatePan(elapsedMs)) {
         // The player waits until the view is there.
@@ -263,8 +270,6 @@ void MainCamera::ZoomTo(float zoom, int anchorX, int anchorY) {
     if (disabled) return;
     DisplayEngine& engine = DisplayEngine::Instance();
     const float before = engine.GetZoom();
-    const Point anchor = {anchorX < 0 ? engine.GetViewWidth() / 2 : anchorX,
-                          anchorY < 0 ? engine.GetViewHeight() / 2 : anchorY};
     const float after = engine.SetZoom(zoom);
     if (after == before) return;
 
@@ -272,11 +277,15 @@ void MainCamera::ZoomTo(float zoom, int anchorX, int anchorY) {
     const float ratio = before / after;
     inputEventQueue.ScaleMousePositions(ratio);
 
-    const auto moved = [ratio](int place) {
-        return place - static_cast<int>(static_cast<float>(place) * ratio + 0.5f);
+    // The centre is that of the world in view, which may not fill the window.
+    const Point sizeBefore = GetScreenSize();
+    UpdateViewRect();
+    const Point size = GetScreenSize();
+    const auto moved = [ratio](int anchor, int lengthBefore, int length) {
+        if (anchor < 0) return lengthBefore / 2 - length / 2;
+        return anchor - static_cast<int>(static_cast<float>(anchor) * ratio + 0.5f);
     };
-    const Rect view = GetViewRect();
-    MoveTo({view.left + moved(anchor.x), view.top + moved(anchor.y)});
+    MoveBy(moved(anchorX, sizeBefore.x, size.x), moved(anchorY, sizeBefore.y, size.y));
     needsRedraw = true;
 
     // What stays on the screen in the scale of the world keeps its place in the world.

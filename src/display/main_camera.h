@@ -27,7 +27,8 @@ public:
     // Once for each frame. False when nothing had changed. With update, the player's scrolling and
     // smooth pans go on.
     bool Render(float elapsedMs, bool update, bool force);
-    void Tick() override { Render(0, true, true); }
+    // Once for each tick of the world: follows the tracked agent.
+    void Tick() override;
     // Goes to a metaroom by one of the transitions 1 to 6, or at once.
     void MoveToMetaRoomWithTransition(const std::string& background, const Rect& metaRoom, int x,
                                       int y, int transition, bool centre);

@@ -106,7 +106,7 @@ public:
     void WriteObject(PersistentObject* object);
     PersistentObject* ReadObject();
     // All objects read so far, also those of a read that failed: whoever owns objects of a kind
-    // finds them here.
+    // finds them here. Null stands for those that are gone already.
     const std::vector<PersistentObject*>& GetObjects() const { return objects; }
     // Refuses an object of another class, which only a damaged or forged stream holds.
     template <class T>
@@ -142,9 +142,8 @@ public:
         if (object) TakeOwnership(*object);
         return std::unique_ptr<T>(object);
     }
-    // After a failed read, for whoever clears up: the exportable objects (agents), and those whose
-    // owners never came, which are to be deleted.
-    const std::vector<PersistentObject*>& GetExportableObjects() const { return exportables; }
+    // After a failed read, for whoever clears up: objects whose owners never came, which are to be
+    // deleted.
     std::unordered_set<PersistentObject*> TakeOwnerlessObjects() {
         return std::exchange(ownerless, {});
     }
@@ -198,7 +197,6 @@ private:
 
     std::vector<PersistentObject*> objects;
     std::unordered_set<const PersistentObject*> ownedObjects;
-    std::vector<PersistentObject*> exportables;
     std::unordered_set<PersistentObject*> ownerless;
     std::unordered_map<const PersistentObject*, std::int32_t> objectIds;
     std::vector<std::string> classNames;

@@ -125,7 +125,6 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
     }
     objectIds.emplace(object, static_cast<std::int32_t>(objects.size()));
     objects.push_back(object);
-    if (object->IsExportable()) exportables.push_back(object);
 
     if (ReadString() != startMarker) throw Exception("CRA0007: object start marker mismatch");
     object->Read(*this);
@@ -145,7 +144,6 @@ void VivarionsArchive::Forget(PersistentObject* object) {
     objectIds.erase(found);
     ownedObjects.erase(object);
     ownerless.erase(object);
-    std::erase(exportables, object);
     if (exportRoot == object) exportRoot = nullptr;
 }
 

@@ -27,6 +27,8 @@ std::int32_t ToInt32(std::string_view text) {
 
 double ToDouble(std::string_view text) {
     text = NumberStart(text);
+    // from_chars also takes words that begin with "inf" or "nan".
+    if (text.find_first_of("0123456789.") > text.starts_with('-')) return 0;
     double value = 0;
     const auto result = std::from_chars(text.data(), text.data() + text.size(), value);
     if (result.ec != std::errc::result_out_of_range) return value;

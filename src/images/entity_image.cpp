@@ -142,11 +142,19 @@ void EntityImage::InstallGallery(Gallery* gallery) {
 bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
                                 uint32_t newImageCount, bool reset) {
     const std::string file = path.GetLocation();
-    if (!sprite.gallery || sprite.gallery->name != file) {
-        Gallery* gallery = LoadSharedGallery(file);
-        if (!gallery) return false;
-        InstallGallery(gallery);
+    Gallery* gallery = sprite.gallery;
+    if (!gallery || gallery->name != file) gallery = LoadSharedGallery(file);
+    if (!gallery) return false;
+    // An image that isn't there is refused before anything changes: the old picture stays.
+    if (reset && !gallery->singlePicture) {
+        try {
+            gallery->GetBitmap(newFirstImage);
+        } catch (...) {
+            if (gallery != sprite.gallery) SharedGallery::Release(gallery);
+            throw;
+        }
     }
+    if (gallery != sprite.gallery) InstallGallery(gallery);
     ClearTint();
     firstImage = newFirstImage;
     galleryFile = path;
@@ -172,8 +180,9 @@ bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
 
 bool EntityImage::ChangeGalleryAndBase(const FilePath& path, uint32_t newFirstImage,
                                        uint32_t newImageCount) {
-    baseImage = newFirstImage;
-    return ChangeGallery(path, newFirstImage, newImageCount, true);
+    if (!ChangeGallery(path, newFirstImage, newImageCount, true)) return false;
+    baseImage = currentImage;
+    return true;
 }
 
 // Cuts the gallery as was asked for, or takes over how it was cut.
@@ -305,7 +314,12 @@ bool EntityImage::SetBase(uint32_t base) {
 
 // ---- Animation ----------------------------------------------------------------------------------
 
+bool EntityImage::IsAnimation(std::span<const uint8_t> frames) const {
+    return !frames.empty() && frames.size() <= animationFrames.size() && frames[0] != Jump;
+}
+
 bool EntityImage::CheckAnimation(std::span<const uint8_t> frames) const {
+    if (!IsAnimation(frames)) return true;  // it only ends the running one
     for (size_t i = 0; i < frames.size(); ++i) {
         if (frames[i] == Jump) return i + 1 == frames.size() || frames[i + 1] < i;
         if (!ToleratesMissingImages() && !IsUsable(int64_t{baseImage} + frames[i])) return false;
@@ -315,7 +329,7 @@ bool EntityImage::CheckAnimation(std::span<const uint8_t> frames) const {
 
 void EntityImage::SetAnimation(std::span<const uint8_t> frames) {
     animationLength = 0;
-    if (frames.empty() || frames.size() > animationFrames.size() || frames[0] == Jump) return;
+    if (!IsAnimation(frames)) return;
     std::copy(frames.begin(), frames.end(), animationFrames.begin());
     animationLength = static_cast<int32_t>(frames.size());
     animationPosition = 0;
@@ -329,6 +343,17 @@ void EntityImage::SetFrameRate(uint8_t ticks) {
     if (ticks == 0) return;
     frameRate = ticks;
     frameCounter = 0;
+}
+
+void EntityImage::ContinueAnimationOf(const EntityImage& other) {
+    animationFrames = other.animationFrames;
+    animationLength = other.animationLength;
+    animationPosition = other.animationPosition;
+    frameRate = other.frameRate;
+    frameCounter = other.frameCounter;
+    const int64_t shown = int64_t{baseImage} + other.GetPose();
+    if (IsUsable(shown)) currentImage = static_cast<uint32_t>(shown);
+    UpdateSpriteImage();
 }
 
 bool EntityImage::StepAnimation() {

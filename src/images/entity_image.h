@@ -124,6 +124,8 @@ public:
     void SetAnimation(std::span<const uint8_t> frames);
     std::span<const uint8_t> GetAnimation() const;
     void SetFrameRate(uint8_t ticks);  // 0 changes nothing
+    // Shows the same pose, and the next one when the other would have.
+    void ContinueAnimationOf(const EntityImage& other);
     uint8_t GetFrameRate() const { return static_cast<uint8_t>(frameRate); }
     // Once for every tick. True when another image is shown.
     bool StepAnimation();
@@ -215,6 +217,7 @@ protected:
     virtual bool MayLackGallery() const { return false; }
     // Whether the place in the gallery is one that this picture may show.
     bool IsUsable(int64_t image) const;
+    bool IsAnimation(std::span<const uint8_t> frames) const;
 
     Sprite sprite;
     FilePath galleryFile;

@@ -117,7 +117,10 @@ bool VEXOMachine::CompareVariable() {
     switch (kind) {
         case VEXOVar::Kind::Integer:
         case VEXOVar::Kind::Float: {
-            const float number = left.GetFloat();
+            // A velocity shows as an integer, whatever fraction it has.
+            const float number = kind == VEXOVar::Kind::Integer
+                                     ? static_cast<float>(left.GetInteger())
+                                     : left.GetFloat();
             const float right = FetchFloat();
             return Compare(number, right, comparison);
         }

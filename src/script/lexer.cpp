@@ -8,6 +8,9 @@
 
 namespace {
 
+constexpr std::string_view escapeLetters = "\"'\\0nrt";
+constexpr std::string_view escapedCharacters("\"'\\\0\n\r\t", escapeLetters.size());
+
 bool IsControl(char c) {
     return (c >= 0 && c < ' ') || c == 127;
 }
@@ -40,11 +43,24 @@ Operator FindOperator(std::string_view word) {
 }  // namespace
 
 bool Unescape(char& c) {
-    constexpr std::string_view letters = "\"'\\0nrt";
-    const std::size_t index = letters.find(c);
+    const std::size_t index = escapeLetters.find(c);
     if (index == std::string_view::npos) return false;
-    c = "\"'\\\0\n\r\t"[index];
+    c = escapedCharacters[index];
     return true;
+}
+
+void AppendQuoted(std::string& result, std::string_view text, bool escapeSingleQuotes) {
+    result += '"';
+    for (const char c : text) {
+        const std::size_t index = escapedCharacters.find(c);
+        if (index == std::string_view::npos || (c == '\'' && !escapeSingleQuotes)) {
+            result += c;
+        } else {
+            result += '\\';
+            result += escapeLetters[index];
+        }
+    }
+    result += '"';
 }
 
 TokenKind Lexer::Read() {

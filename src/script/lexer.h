@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 enum class TokenKind {
@@ -22,6 +23,8 @@ enum class TokenKind {
 // What a character behind a backslash stands for, in source and in list texts. False for one that
 // means nothing there.
 bool Unescape(char& c);
+// Writes a text as a string constant. Single quotes may stay as they are there.
+void AppendQuoted(std::string& result, std::string_view text, bool escapeSingleQuotes);
 
 // Cuts script source into tokens. Reads in place: the source ends with a zero and outlives the
 // lexer's use of it. No token is longer than maxLength characters.

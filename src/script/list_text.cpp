@@ -24,35 +24,6 @@ void WriteFloat(float value, std::string& text) {
     text += digits;
 }
 
-void WriteString(const std::string& value, std::string& text) {
-    text += '"';
-    for (char c : value) {
-        switch (c) {
-            case '\0':
-                text += "\\0";
-                break;
-            case '\t':
-                text += "\\t";
-                break;
-            case '\n':
-                text += "\\n";
-                break;
-            case '\r':
-                text += "\\r";
-                break;
-            case '"':
-                text += "\\\"";
-                break;
-            case '\\':
-                text += "\\\\";
-                break;
-            default:
-                text += c;
-        }
-    }
-    text += '"';
-}
-
 }  // namespace
 
 void WriteListText(const VEXOVar& list, std::string& text) {
@@ -66,7 +37,7 @@ void WriteListText(const VEXOVar& list, std::string& text) {
                 WriteFloat(element.GetFloat(), text);
                 break;
             case VEXOVar::Kind::String:
-                WriteString(element.GetString(), text);
+                AppendQuoted(text, element.GetString(), false);
                 break;
             case VEXOVar::Kind::List:
                 WriteListText(element, text);

@@ -160,7 +160,7 @@ void VEXOMachine::UpdateVM(int quanta) {
 
 void VEXOMachine::Run() {
     const QuickCommand* const quickCommands = GetQuickCommands();
-    int count = 0;
+    std::int64_t count = 0;  // somebody may let it run for long
     while (quantaLeft != 0) {
         if (debugState.tackedAgent.GetIdentity()) HoldWhileTacked();
         const Cell* after = nullptr;

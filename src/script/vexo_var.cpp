@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstdio>
 #include <functional>
-#include <limits>
 
 #include "foundation/archive.h"
+#include "foundation/numbers.h"
 
 const VEXOVar VEXOVar::NoSender;
 const VEXOVar VEXOVar::NoParameter;
@@ -15,17 +15,6 @@ namespace {
 
 constexpr int listVersion = 50;
 constexpr int blobVersion = 54;
-
-std::int32_t Truncate(float value) {
-    if (!(value >= -2147483648.0f && value < 2147483648.0f)) {
-        return std::numeric_limits<std::int32_t>::min();
-    }
-    return static_cast<std::int32_t>(value);
-}
-
-std::int32_t Round(float value) {
-    return Truncate(std::nearbyint(value));
-}
 
 // The classes of the script ordering: integer and float are one.
 int OrderClass(VEXOVar::Kind kind) {
@@ -177,9 +166,9 @@ std::int32_t VEXOVar::ConvertToInteger() const {
         case Kind::Integer:
             return integer;
         case Kind::Float:
-            return Truncate(real);
+            return TruncToInt32(real);
         case Kind::Velocity:
-            return Round(*bound->velocity);
+            return RoundToInt32(*bound->velocity);
         case Kind::Blob:
             throw TypeErr("VEXOVar: a blob cannot be converted to another type");
         default:

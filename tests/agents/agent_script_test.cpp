@@ -74,6 +74,19 @@ TEST(AgentScripts, CallRunsAboveTheCallerTenDeep) {
     EXPECT_EQ(10, Variable(agent, 3));
 }
 
+TEST(AgentScripts, GoOnWhileAgentsTouch) {
+    AgentWorld world;
+    world.Install(OfEvent(100), "reps 100 addv ov00 1 repe setv ov01 1");
+    const AgentHandle agents[] = {world.Add({2, 1, 1}), world.Add({2, 1, 1})};
+    for (const AgentHandle& agent : agents) {
+        agent.GetAgentReference().SetAttributes(Attribute::presence);
+        RunEvent(agent, 100);
+    }
+    world.Tick(50);  // they bump into each other all the time, and have no script for it
+    EXPECT_EQ(1, Variable(agents[0], 1));
+    EXPECT_EQ(1, Variable(agents[1], 1));
+}
+
 // A script may end any agent in the middle of that agent's own command.
 TEST(AgentScripts, AnyScriptMayEndAnyAgent) {
     AgentWorld world;

@@ -106,6 +106,26 @@ TEST_F(SimpleAgentTest, TintsOneFrameOnACopyOfItsOwn) {
     EXPECT_EQ(6u, agent.GetMainImage()->GetGalleryCount());
 }
 
+TEST_F(SimpleAgentTest, ACopyOfItsImagesGoesOnWithTheAnimation) {
+    SimpleAgent& agent = Add(6, 0);
+    agent.SetScaleFactor(-1, 2, 0);
+    EXPECT_EQ(20, agent.GetWidth());
+    agent.SetAnimation({1, 2, 3, 4, 255}, 0);
+    agent.SetFrameRate(2, 0);
+    TintManager red;
+    red.BuildTintTable(255, 0, 0, 128, 128);
+    std::string poses;
+    for (int i = 0; i < 8; ++i) {
+        world.Tick();
+        agent.ApplyTint(&red, 0, false);  // as a script does that fades it
+        poses += std::to_string(agent.GetPose(0));
+    }
+    EXPECT_EQ("01122334", poses);
+    agent.SetScaleFactor(-1, 2, 0);
+    agent.UncloneImage(0);
+    EXPECT_EQ(14, agent.GetWidth());
+}
+
 TEST_F(SimpleAgentTest, ChangesItsGallery) {
     SimpleAgent& agent = Add(6, 0);
     agent.SetPose(1, 0);

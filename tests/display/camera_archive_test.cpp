@@ -122,6 +122,23 @@ TEST_F(SavedCameraTest, FollowAnAgent) {
     camera.FollowTrackedAgent();
     EXPECT_FALSE(camera.GetTrackedAgent().IsLive());
 
+    // It comes along to another metaroom and back, until somebody pans the view away.
+    agent->MoveTo({2000, 1500});
+    camera.CentreOn(2000, 1500, Camera::PanMode::Jump);
+    camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Brittle, 0);
+    camera.Tick();
+    for (const auto& [room, x] : {std::pair{annex, 6000.0f}, {hall, 2000.0f}}) {
+        agent->MoveTo({x, 1500});
+        camera.Tick();
+        EXPECT_EQ(world->GetMap().GetCurrentMetaRoom(), room);
+    }
+    camera.PanTo(1000, 1000);
+    while (camera.UpdatePan(50)) {
+        camera.Tick();
+    }
+    EXPECT_EQ(camera.GetPosition(), (Point{1001, 1001}));
+    EXPECT_FALSE(camera.GetTrackedAgent().IsLive());
+
     // Into another metaroom, and no further than its death.
     camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Hard, 0);
     agent->MoveTo({6000, 1500});

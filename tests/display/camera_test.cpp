@@ -139,6 +139,12 @@ TEST_F(CameraTest, ZoomsAboutThePointUnderTheMouse) {
     EXPECT_EQ(Engine().GetZoom(), 2);
     Camera().ZoomBy(0.5f, 100, 50);
     EXPECT_EQ(Camera().GetPosition(), (Point{4500, 1300}));
+
+    // The hall is smaller than this view. Nearer again, its middle is in the middle.
+    Camera().ZoomTo(0.25f, -1, -1);
+    EXPECT_EQ(Camera().GetViewRect(), (Rect{4000, 1000, 5999, 1999}));
+    Camera().ZoomTo(1, -1, -1);
+    EXPECT_EQ(Camera().GetPosition(), (Point{4599, 1199}));
 }
 
 TEST_F(CameraTest, KeepsTheOldPictureWhenTheNewOneIsMissing) {

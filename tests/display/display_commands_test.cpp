@@ -116,6 +116,7 @@ TEST_F(DisplayCommandTest, DrawAgentsInOtherWays) {
     const auto pixel = [this] { return RenderWindow().At(205, 105); };
     EXPECT_EQ(pixel(), green);
     CheckScripts({
+        {OnAgent("outv visi 0 mvto 50 50 outv visi 0 mvto 300 200 outv ontv targ 0"), "101"},
         {OnAgent("alph 256 1"), ""},
     });
     EXPECT_EQ(pixel(), red);

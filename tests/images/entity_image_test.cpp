@@ -98,9 +98,9 @@ TEST_F(EntityImageTest, AnimationsRunAndRepeat) {
         {{1, 255, 5}, 1, false, {}},
         {{3, 4}, 3, true, {0, 0, 3, 3, 3, 4, 4, 4, 4}},
         {{1, 8}, 1, false, {}},
-        {{255, 0}, 1, false, {0, 0}},
+        {{255, 1}, 1, true, {0, 0}},
         {{}, 1, true, {0, 0}},
-        {Frames(101, 1), 1, true, {0, 0}},
+        {Frames(101, 99), 1, true, {0, 0}},
         {Frames(100, 1), 1, true, {1, 1}},
     };
     for (const auto& c : cases) {

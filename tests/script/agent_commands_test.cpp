@@ -17,6 +17,7 @@ TEST_F(AgentCommandTest, MakeAgents) {
          "271100402020"},
         {"new: simp 2 7 2 \"ball\" 1 0 1 new: simp 2 7 1 \"ball\" 1 0 1 outv spcs outv totl 2 7 0",
          "13"},
+        {"new: simp 2 7 1 \"ball\" -1 3 1 pose 8 outv pose pupt 8 5 6 outv pupt 8 1", "85"},
         {"new: simp 2 9 9 \"missing\" 1 0 1", "AHE0002", failed},
         {"outv totl 2 9 9 doif targ eq null outs \"none\" endi", "0none"},
     });
@@ -128,6 +129,7 @@ TEST_F(AgentCommandTest, SetPhysics) {
     CheckScripts({
         {ball + "velo 2.5 -3.5 outv velx outv vely outv fvlx outv fvly", "2-42.500000-3.500000"},
         {ball + "setv velx 7 outv fvlx", "7.000000"},
+        {ball + "velo 2.5 0 doif velx = 2 and velx <> 2.5 outs \"whole\" endi", "whole"},
         {ball + "fric 30 elas 200 aero -50 outv fric outv elas outv aero", "30200-50"},
         {ball + "accg 1.5 outv accg outv fall outv wall outv movs", "1.5000001-10"},
         {ball + "rnge 1", "error 103", failed},
@@ -276,6 +278,8 @@ TEST_F(AgentCommandTest, ChangeTheLook) {
         {"outv ontv null 0", "error 9", failed},
         {ball + "pose 2 gall \"Stone\" 0 outs gall outv pose outv wdth outv hght", "stone2168"},
         {ball + "gall \"nowhere\" 0 outs gall", "ball"},
+        {ball + "pose 3 gall \"stone\" 4", "", failed},
+        {"targ pcls ncls null 2 7 1 2 7 1 targ twin targ 0 outs gall outv pose", "ball3"},
         {ball + "imge \"../outside\"", "The agent's images can't be saved", failed},
         {ball + "imge \"copy\" gall \"copy\" 0 outs gall outv wdth", "copy40"},
     });

@@ -1,3 +1,4 @@
+#include "script/plain_catalogue.h"
 #include "script/request_table.h"
 
 TEST(Strings, ConvertAndCut) {
@@ -22,6 +23,7 @@ TEST(Strings, ConvertAndCut) {
         {"outv sins \"hello\" 3 \"\" outv sins \"hello\" 0 \"l\" outv sins \"ab\" 1 \"abc\"",
          "3-1-1"},
         {"outv stoi \" 42abc\" outv stoi \"abc\" outv stof \"1.5e2x\"", "420150.000000"},
+        {"outv stof \"info\" outv stof \"-nan\"", "0.0000000.000000"},
         {"outv inok", "There is no", failed},
     });
 }
@@ -48,5 +50,22 @@ TEST(Strings, FindTextsOfTheCatalogue) {
         {"outs wilc 1 2 3 \"no such stub\" 0", ""},
         {"outs wild 1 2 3 \"no such stub\" 0",
          "Catalogue Error: CLE0016: Couldn't find Tag \"no such stub 0 0 0\"", failed},
+    });
+}
+
+TEST(Strings, FindTextsOfClasses) {
+    const PlainCatalogue catalogue(
+        "TAG \"Help 2 21 31\" \"a\" \"b\" TAG \"Help 2 21 0\" \"genus\" TAG \"Help 2 0 0\" "
+        "\"family\" "
+        "TAG \"Help 0 0 0\" \"any\" TAG \"T 10 0 0\" \"ten\" TAG \"T 2 1 5\" \"two\" "
+        "TAG \"T 1 2 3 x\" \"none\" TAG \"T -3 1 1\" \"minus\"");
+    CheckScripts({
+        {"outs wild 2 21 31 \"Help\" 1 outs wild 2 21 9 \"Help\" 0 outs wild 2 9 31 \"Help\" 0 "
+         "outs "
+         "wild 9 21 31 \"Help\" 0",
+         "bgenusfamilyany"},
+        {"outs wilc 2 21 0 \"Help\" 0 outs wilc 2 0 31 \"Help\" 1", "genusb"},
+        {"outs wilc 0 0 0 \"T\" 0 outs wilc 0 1 5 \"T\" 0 outs wilc 10 0 0 \"T\" 0", "minustwoten"},
+        {"outs wilc 1 2 3 \"T\" 0", ""},
     });
 }

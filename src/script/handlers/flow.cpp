@@ -1,17 +1,8 @@
-#include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/vexo_machine.h"
 
 namespace {
-
-Classifier FetchClassifier(VEXOMachine& machine) {
-    Classifier classifier;
-    for (std::uint32_t* number : {&classifier.family, &classifier.genus, &classifier.species}) {
-        *number = static_cast<std::uint32_t>(machine.FetchInteger());
-    }
-    return classifier;
-}
 
 // Whose eyes and skin count: the owner's, or the target's for scripts without one.
 AgentHandle RequireViewer(VEXOMachine& machine) {

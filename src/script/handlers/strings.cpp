@@ -7,6 +7,7 @@
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
 #include "script/handlers/handlers.h"
+#include "script/lexer.h"
 #include "script/operands.h"
 #include "script/value_text.h"
 
@@ -207,19 +208,9 @@ HELP(GeneralHandlers, Command_OUTX) =
 void GeneralHandlers::Command_OUTX(VEXOMachine& machine) {
     const std::string text = machine.FetchString();
     if (!machine.GetOutput()) return;
-    constexpr std::string_view special("\0\t\n\r\"'\\", 7);
-    constexpr std::string_view escapes = "0tnr\"'\\";
-    std::string quoted = "\"";
-    for (const char character : text) {
-        const std::size_t found = special.find(character);
-        if (found == std::string_view::npos) {
-            quoted += character;
-        } else {
-            quoted += '\\';
-            quoted += escapes[found];
-        }
-    }
-    *machine.GetOutput() << quoted << '"';
+    std::string quoted;
+    AppendQuoted(quoted, text, true);
+    *machine.GetOutput() << quoted;
 }
 
 HELP(GeneralHandlers, Command_OUTV) =
