@@ -12,6 +12,7 @@
 #include "foundation/file_path.h"
 #include "foundation/random.h"
 #include "script/orderiser.h"
+#include "script/request.h"
 #include "script/scriptorium.h"
 #include "world/map.h"
 #include "world/world.h"
@@ -78,6 +79,19 @@ void AgentsRunning(benchmark::State& state) {
     Population population(static_cast<int>(state.range(0)));
     population.Install("loop addv ov00 1 subv ov01 1 setv va00 ov00 ever");
     Tick(state);
+}
+
+// Scripts that count agents, and step through them.
+void AgentsCounted(benchmark::State& state) {
+    Population population(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        RunRequest("execute\nreps 100 setv va00 totl 2 1 0 repe");
+}
+
+void AgentsStepped(benchmark::State& state) {
+    Population population(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        RunRequest("execute\ntarg null reps 100 targ ncls targ 2 1 0 repe");
 }
 
 // One in ten flies about and hits walls.
@@ -167,6 +181,8 @@ void AgentsLoadByZlibAlone(benchmark::State& state) {
 
 }  // namespace
 
+BENCHMARK(AgentsCounted)->Arg(5000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(AgentsStepped)->Arg(5000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsIdle)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsRunning)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsMoving)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);

@@ -62,6 +62,10 @@ public:
     // result is in the order of classes, and then of age; otherwise it is newest first. All of
     // these append.
     void FindByClassifier(const Classifier& pattern, std::vector<AgentHandle>& found) const;
+    std::size_t CountByClassifier(const Classifier& pattern) const;
+    // The match behind an agent or before it, round and round; the first when it is no match.
+    AgentHandle FindNextByClassifier(const AgentHandle& from, const Classifier& pattern,
+                                     bool backwards) const;
     void FindByClassifierInRect(const Classifier& pattern, const Box& box,
                                 std::vector<AgentHandle>& found) const;
     void FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,

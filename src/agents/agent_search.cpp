@@ -43,6 +43,33 @@ void AgentManager::FindByClassifier(const Classifier& pattern,
     VisitMatches(pattern, [&](Agent& agent) { found.emplace_back(&agent); });
 }
 
+std::size_t AgentManager::CountByClassifier(const Classifier& pattern) const {
+    std::size_t count = 0;
+    VisitMatches(pattern, [&count](Agent&) { ++count; });
+    return count;
+}
+
+AgentHandle AgentManager::FindNextByClassifier(const AgentHandle& from, const Classifier& pattern,
+                                               bool backwards) const {
+    Agent* first = nullptr;
+    Agent* last = nullptr;
+    Agent* before = nullptr;
+    Agent* behind = nullptr;
+    bool met = false;
+    VisitMatches(pattern, [&](Agent& agent) {
+        if (!first) first = &agent;
+        if (met && !behind) behind = &agent;
+        if (&agent == from.GetIdentity()) {
+            met = true;
+            before = last;
+        }
+        last = &agent;
+    });
+    if (!met) return first;
+    if (backwards) return before ? before : last;
+    return behind ? behind : first;
+}
+
 void AgentManager::FindByClassifierInRect(const Classifier& pattern, const Box& box,
                                           std::vector<AgentHandle>& found) const {
     VisitMatches(pattern, [&](Agent& agent) {

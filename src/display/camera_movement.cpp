@@ -126,8 +126,11 @@ bool Camera::IsTrackedAgentInside(int& dx, int& dy) const {
 
     // The tracking rectangle reaches to the edges of the metaroom where the view does.
     const Rect& view = GetViewRect();
-    const int marginX = (view.Width() - trackXPercent * view.Width() / 100) / 2;
-    const int marginY = (view.Height() - trackYPercent * view.Height() / 100) / 2;
+    const auto marginOf = [](int length, int percent) {
+        return (length - std::clamp(percent, 0, 1000) * length / 100) / 2;
+    };
+    const int marginX = marginOf(view.Width(), trackXPercent);
+    const int marginY = marginOf(view.Height(), trackYPercent);
     int left = view.left + marginX;
     int right = std::max(view.right - marginX, left + 1);
     if (!GetWrappingMetaRoom()) {

@@ -283,7 +283,7 @@ void MainCamera::ZoomTo(float zoom, int anchorX, int anchorY) {
     const Point size = GetScreenSize();
     const auto moved = [ratio](int anchor, int lengthBefore, int length) {
         if (anchor < 0) return lengthBefore / 2 - length / 2;
-        return anchor - static_cast<int>(static_cast<float>(anchor) * ratio + 0.5f);
+        return anchor - ToInt32(static_cast<float>(anchor) * ratio + 0.5f);
     };
     MoveBy(moved(anchorX, sizeBefore.x, size.x), moved(anchorY, sizeBefore.y, size.y));
     needsRedraw = true;

@@ -417,7 +417,8 @@ bool EntityImage::SetOverlayImage(uint32_t image, int32_t layer, int32_t id) {
 // ---- Lines --------------------------------------------------------------------------------------
 
 void EntityImage::AddLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, const LineStyle& style) {
-    if (auto line = Line::Create(x1, y1, x2, y2, style, appState.mapLinePlane)) {
+    if (auto line = Line::Create(KeepInWorld(x1), KeepInWorld(y1), KeepInWorld(x2), KeepInWorld(y2),
+                                 style, appState.mapLinePlane)) {
         lines.push_back(std::move(line));
     }
 }

@@ -87,6 +87,19 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
     EXPECT_EQ(RenderWindow().At(400, 300), blue);
 }
 
+TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
+    const std::string numbers = "setv va00 2147483647 setv va01 -2147483648 ";
+    for (const char* script :
+         {"meta 0 va00 va00 0", "wzom 0.5 va00 va00", "wzom 1.0 va00 5",
+          "snap \"far\" va00 va00 va00 va00 100", "sn32 \"far\" va01 va01 va00 va00 100",
+          "line va01 va01 va00 va00 1 2 3 4 5", "shad 10 va01 va01 1", "shad 10 va00 va00 1",
+          "trck targ va00 va01 7 99"}) {
+        CheckScripts({{numbers + OnAgent(script), ""}});
+        Camera().Tick();
+        EXPECT_EQ(RenderWindow().width, 800) << script;
+    }
+}
+
 TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
     // x 290 to 330, y 195 to 215: the agent is at 300, 200.
     CheckScripts({

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "agents/agent_manager.h"
 #include "foundation/random.h"
 #include "script/handlers/agent_access.h"
@@ -8,28 +6,16 @@
 
 namespace {
 
-std::vector<AgentHandle> FindAll(const Classifier& pattern) {
-    std::vector<AgentHandle> found;
-    AgentManager::Instance().FindByClassifier(pattern, found);
-    return found;
-}
-
 void TargetAny(VEXOMachine& machine, const std::vector<AgentHandle>& found) {
     const auto count = static_cast<std::int32_t>(found.size());
     machine.SetTarg(count > 0 ? found[static_cast<std::size_t>(RandomGenerator::Below(count))]
                               : NullAgentHandle);
 }
 
-// The match behind the given agent, or with -1 the one before it, round and round. The first match
-// when the agent is none.
-AgentHandle FindNeighbour(VEXOMachine& machine, std::ptrdiff_t step) {
+AgentHandle FindNeighbour(VEXOMachine& machine, bool backwards) {
     const AgentHandle agent = machine.FetchAgent();
-    const std::vector<AgentHandle> found = FindAll(FetchClassifier(machine));
-    if (found.empty()) return nullptr;
-    const auto place = agent.IsLive() ? std::find(found.begin(), found.end(), agent) : found.end();
-    if (place == found.end()) return found.front();
-    const auto count = static_cast<std::ptrdiff_t>(found.size());
-    return found[static_cast<std::size_t>((place - found.begin() + step + count) % count)];
+    const Classifier pattern = FetchClassifier(machine);
+    return AgentManager::Instance().FindNextByClassifier(agent, pattern, backwards);
 }
 
 }  // namespace
@@ -65,13 +51,17 @@ HELP(AgentHandlers, Command_RTAR) =
     "Makes a random agent of a class the @#TARG@, or @#NULL@ if there is none.  0 stands for any "
     "family, genus or species.  See also @#ENUM@.";
 void AgentHandlers::Command_RTAR(VEXOMachine& machine) {
-    TargetAny(machine, FindAll(FetchClassifier(machine)));
+    const Classifier pattern = FetchClassifier(machine);
+    std::vector<AgentHandle> found;
+    AgentManager::Instance().FindByClassifier(pattern, found);
+    TargetAny(machine, found);
 }
 
 HELP(AgentHandlers, IntegerRV_TOTL) =
     "Returns the number of agents of a class.  0 stands for any family, genus or species.";
 std::int32_t AgentHandlers::IntegerRV_TOTL(VEXOMachine& machine) {
-    return static_cast<std::int32_t>(FindAll(FetchClassifier(machine)).size());
+    const Classifier pattern = FetchClassifier(machine);
+    return static_cast<std::int32_t>(AgentManager::Instance().CountByClassifier(pattern));
 }
 
 HELP(AgentHandlers, AgentRV_NCLS) =
@@ -79,19 +69,19 @@ HELP(AgentHandlers, AgentRV_NCLS) =
     " 0 stands for any family, genus or species.  With @#NULL@ as previous it returns the first, "
     "and NULL when there is none at all.  See also @#PCLS@.";
 AgentHandle AgentHandlers::AgentRV_NCLS(VEXOMachine& machine) {
-    return FindNeighbour(machine, 1);
+    return FindNeighbour(machine, false);
 }
 
 HELP(AgentHandlers, AgentRV_PCLS) =
     "Returns the agent of a class that comes before the next one: @#NCLS@ backwards.";
 AgentHandle AgentHandlers::AgentRV_PCLS(VEXOMachine& machine) {
-    return FindNeighbour(machine, -1);
+    return FindNeighbour(machine, true);
 }
 
 HELP(AgentHandlers, IntegerRV_MOWS) = "Returns whether the lawn was cut last Sunday or not.";
 std::int32_t AgentHandlers::IntegerRV_MOWS(VEXOMachine&) {
     constexpr std::size_t highGrass = 14;
-    return FindAll({2, 6, 1}).size() < highGrass ? 1 : 0;
+    return AgentManager::Instance().CountByClassifier({2, 6, 1}) < highGrass ? 1 : 0;
 }
 
 HELP(AgentHandlers, IntegerRV_TOUC) =

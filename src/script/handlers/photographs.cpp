@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -38,10 +39,13 @@ public:
 
 private:
     const Rect& FetchRect(VEXOMachine& machine) {
-        const std::int32_t x = machine.FetchInteger();
-        const std::int32_t y = machine.FetchInteger();
-        const std::int32_t width = machine.FetchInteger();
-        const std::int32_t height = machine.FetchInteger();
+        // Beyond every world, and sums of them still fit.
+        constexpr std::int32_t farthest = 1 << 28;
+        const auto fetch = [&] { return std::clamp(machine.FetchInteger(), -farthest, farthest); };
+        const std::int32_t x = fetch();
+        const std::int32_t y = fetch();
+        const std::int32_t width = fetch();
+        const std::int32_t height = fetch();
         machine.FetchInteger();  // a zoom factor that never had a meaning
         rect = {x - width / 2, y - height / 2, x - width / 2 + width, y - height / 2 + height};
         return rect;

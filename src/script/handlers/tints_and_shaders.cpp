@@ -4,6 +4,7 @@
 #include "app/app_state.h"
 #include "display/display_engine.h"
 #include "display/shader_pack.h"
+#include "foundation/numbers.h"
 #include "foundation/strings.h"
 #include "images/tint_manager.h"
 #include "script/handlers/handlers.h"
@@ -308,8 +309,8 @@ void DisplayHandlers::Command_SHAD(VEXOMachine& machine) {
     const std::int32_t y = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
     // Images count the way from the shadow to the agent.
-    const std::int32_t sign = appState.dialect == directDisplayDialect ? 1 : -1;
-    machine.RequireTarg().SetShadow(value, sign * x, sign * y, on);
+    const std::int64_t sign = appState.dialect == directDisplayDialect ? 1 : -1;
+    machine.RequireTarg().SetShadow(value, ToInt32(sign * x), ToInt32(sign * y), on);
 }
 
 HELP(DisplayHandlers, Command_TRAN) =
