@@ -116,18 +116,24 @@ public:
         if (T* typed = dynamic_cast<T*>(object)) return typed;
         ThrowWrongClass(*object);
     }
-    // For an object that has an owner elsewhere, who may come later.
+    // For an object that goes with the last of its holders, of whom the reader is one.
     template <class T>
-    T* ReadOthersObject() {
+    T* ReadSharedObject() {
         const std::size_t first = objects.size();
         try {
-            T* object = ReadObject<T>();
-            if (objects.size() > first) AwaitOwner(object);
-            return object;
+            return ReadObject<T>();
         } catch (...) {
             if (objects.size() > first) AwaitOwner(objects[first]);
             throw;
         }
+    }
+    // For an object that has an owner elsewhere, who may come later.
+    template <class T>
+    T* ReadOthersObject() {
+        const std::size_t first = objects.size();
+        T* object = ReadSharedObject<T>();
+        if (objects.size() > first) AwaitOwner(object);
+        return object;
     }
     // For the owner. Refuses an object that has one already.
     template <class T>

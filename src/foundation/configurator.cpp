@@ -127,6 +127,7 @@ bool Configurator::Read(const std::string& name) {
     fileName = name;
     path = AbsolutePath(name);
     problem.clear();
+    if (!entries.empty()) changed = true;
     std::string content;
     if (!ReadWholeFile(path, content)) {
         if (PathExists(path)) problem = fileName + " can't be opened.";
@@ -147,7 +148,6 @@ bool Configurator::Read(const std::string& name) {
         begin = end + 1;
         if (key.empty()) continue;
         entries[key] = value;
-        changed = true;
     }
     return true;
 }
@@ -163,9 +163,8 @@ bool Configurator::Write() {
         AppendToken(content, value);
         content += '\n';
     }
-    std::string present;
-    if (ReadWholeFile(path, present) && present == content) return true;
-    return ReplaceFile(path, content);
+    changed = !ReplaceFile(path, content);
+    return !changed;
 }
 
 void Configurator::Clear() {
@@ -214,10 +213,15 @@ std::string Configurator::GetString(std::string_view key) const {
 void Configurator::Set(const std::string& key, const std::string& value) {
     // A file can't hold an entry without a key.
     if (fileName.empty() || key.empty()) return;
-    entries[key] = value;
+    const auto [entry, isNew] = entries.try_emplace(key);
+    if (!isNew && entry->second == value) return;
+    entry->second = value;
     changed = true;
 }
 
 void Configurator::Remove(std::string_view key) {
-    if (const auto found = entries.find(key); found != entries.end()) entries.erase(found);
+    const auto found = entries.find(key);
+    if (found == entries.end()) return;
+    entries.erase(found);
+    changed = true;
 }

@@ -5,8 +5,9 @@
 #include <string>
 #include <string_view>
 
-// A small text file of keys and values, such as user.cfg, held in memory. What has changed is
-// written back by Write, at the latest when the object goes.
+// A small text file of keys and values, such as user.cfg, held in memory. It is written back by
+// Write, at the latest when the object goes, but only when a setting has changed: the new file is
+// sorted and has no comments.
 class Configurator {
 public:
     Configurator() = default;
@@ -42,7 +43,6 @@ public:
 
     // Needs a file name: without one it does nothing.
     void Set(const std::string& key, const std::string& value);
-    // Doesn't count as a change by itself.
     void Remove(std::string_view key);
 
     // Shorthand for the two global ones.

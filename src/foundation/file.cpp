@@ -4,7 +4,8 @@
 #include "platform/paths.h"
 #include "platform/raw_file.h"
 
-File::File(const std::string& fileName, Access access) {
+// Built when Open throws, so that the destructor closes what it opened.
+File::File(const std::string& fileName, Access access) : File() {
     Open(fileName, access);
     name = fileName;
 }

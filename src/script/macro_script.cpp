@@ -51,11 +51,11 @@ void MacroScript::Describe(Record& r) {
     r.Value(classifier);
     r.Int(useCount);
     r.List(code, [](auto& record, std::uint8_t& byte) { record.Byte(byte); });
-    DebugInfo* info = debugInfo.get();
-    r.Object(info);
     if constexpr (Record::Reading()) {
-        debugInfo.reset(info);
+        debugInfo = r.Archive().template ReadOwnObject<DebugInfo>();
         CompileAgain();
+    } else {
+        r.Archive().WriteObject(debugInfo.get());
     }
 }
 PERSISTENT_RECORD(MacroScript)

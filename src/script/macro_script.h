@@ -77,6 +77,9 @@ public:
     explicit operator bool() const { return script != nullptr; }
     friend bool operator==(const ScriptHandle& a, const ScriptHandle& b) = default;
 
+    void Write(VivarionsArchive& archive) const { archive.WriteObject(script); }
+    void Read(VivarionsArchive& archive) { *this = archive.ReadSharedObject<MacroScript>(); }
+
 private:
     MacroScript* script = nullptr;
 };

@@ -9,15 +9,15 @@ void Scriptorium::Describe(Record& r) {
     if constexpr (Record::Reading()) {
         Clear();
         for (std::int32_t left = r.Archive().ReadCount(); left > 0; --left) {
-            MacroScript* script = nullptr;
-            r.Object(script);
+            ScriptHandle script;
+            r.Value(script);
             if (script) InstallScript(script);
         }
     } else {
         r.Archive().WriteInt(static_cast<std::int32_t>(scripts.size()));
         // In order, so that the same world makes the same file.
         for (const Classifier& key : GetKeys())
-            r.Archive().WriteObject(Lookup(key).Get());
+            Lookup(key).Write(r.Archive());
     }
 }
 PERSISTENT_RECORD(Scriptorium)

@@ -189,7 +189,7 @@ private:
     bool AskAboutFrozenScript();
     void ClearLocals();
     void CopyView(const VEXOMachine& from);
-    void Resume(MacroScript* running, std::int32_t position, std::int32_t start,
+    void Resume(const ScriptHandle& running, std::int32_t position, std::int32_t start,
                 const std::string& blocked);
     static std::string NetErrorText(int number);
 

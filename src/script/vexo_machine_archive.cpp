@@ -26,8 +26,8 @@ void VEXOMachine::Describe(Record& r) {
     r.Int(part);
     r.Value(p1);
     r.Value(p2);
-    MacroScript* running = script.Get();
-    r.Object(running);
+    ScriptHandle running = script;
+    r.Value(running);
     r.List(integers, [](auto& record, std::int32_t& value) { record.Int(value); });
     r.List(agents, [](auto& record, AgentHandle& agent) { record.Value(agent); });
     r.Since(38).List(strings, [](auto& record, std::string& text) { record.Text(text); });
@@ -50,7 +50,7 @@ void VEXOMachine::Describe(Record& r) {
 PERSISTENT_RECORD(VEXOMachine)
 
 // Goes on where a saved machine stood. One that can't stops its script: the record is damaged.
-void VEXOMachine::Resume(MacroScript* running, std::int32_t position, std::int32_t start,
+void VEXOMachine::Resume(const ScriptHandle& running, std::int32_t position, std::int32_t start,
                          const std::string& blocked) {
     usedLocals = static_cast<int>(locals.size());
     listLoops.clear();

@@ -35,6 +35,12 @@ TEST(Configurator, UnderstandsItsFiles) {
         folder.Write("user.cfg", c.text);
         Configurator configurator;
         EXPECT_EQ(configurator.Read(folder.Path("User.cfg")), c.valid) << c.text;
+        // Nothing has changed, so the player's remarks stay.
+        configurator.Write();
+        EXPECT_EQ(folder.Read("user.cfg"), c.text);
+        configurator.Set("~", "new");
+        configurator.Write();
+        configurator.Remove("~");
         configurator.Write();
         EXPECT_EQ(folder.Read("user.cfg"), c.valid ? c.written : c.text);
     }

@@ -42,6 +42,12 @@ TEST(File, TellsWhyItCantBeOpened) {
                   "\" can't be opened: No such file or directory");
     EXPECT_EQ(ErrorOf([&] { file.Open(folder.Path("empty")); }),
               "File::Open\n\nThe file \"" + folder.Path("empty") + "\" is empty");
+    const auto countOpen = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+    };
+    const auto before = countOpen();
+    EXPECT_NE(ErrorOf([&] { File refused(folder.Path("empty")); }), "");
+    EXPECT_EQ(countOpen(), before);
     EXPECT_NE(ErrorOf([&] { file.Create(folder.Path("no/folder")); }), "");
     EXPECT_NE(ErrorOf([&] { file.Open(folder.Path()); }), "");
     EXPECT_EQ(file.Create(folder.Path("empty")), 0u);

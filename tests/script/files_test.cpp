@@ -37,7 +37,9 @@ TEST(Files, OfAnotherWorldAreReadByItsName) {
     world.GetGameVar("engine_other_world") = VEXOVar("There");
     CheckScripts({{"file iope 2 \"x\" outs innl", "there"}});
     world.GetGameVar("engine_other_world") = VEXOVar("../My Worlds/There");
-    CheckScripts({{"file iope 2 \"x\" outv inok", "0"}});
+    game.Write("x", "of the game itself");
+    CheckScripts({{"file iope 2 \"x\" outv inok file oope 2 \"x\" 0 outs \"no\" file oclo", "0"}});
+    EXPECT_EQ(game.Read("x"), "of the game itself");
 }
 
 TEST(Files, AreListedAndFound) {

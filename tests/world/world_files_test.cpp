@@ -11,6 +11,7 @@
 #include "agents/pointer_agent.h"
 #include "display/main_camera.h"
 #include "foundation/archive.h"
+#include "script/orderiser.h"
 #include "script/scriptorium.h"
 #include "support/game_folder.h"
 #include "support/places.h"
@@ -116,6 +117,21 @@ TEST_F(WorldFiles, DoesNotReplaceADamagedWorld) {
     EXPECT_FALSE(Load());
     EXPECT_FALSE(Load({.useBackup = true}));
     EXPECT_EQ("damaged", game.Read(File(archiveName)));
+}
+
+// The leak checker looks for scripts that were read before the end.
+TEST_F(WorldFiles, LeavesNothingOfAWorldThatBreaksOff) {
+    ASSERT_TRUE(Load());
+    std::string source;
+    for (int i = 0; i < 1000; ++i)
+        source += "setv va00 " + std::to_string(i * i) + " ";
+    world->GetScriptorium().InstallScript(Orderiser().OrderFromVXS(source));
+    ASSERT_TRUE(world->Save());
+    const std::string saved = game.Read(File(archiveName));
+    for (std::size_t part = 1; part < 20; ++part) {
+        game.Write(File(archiveName), saved.substr(0, saved.size() * part / 20));
+        EXPECT_FALSE(Load());
+    }
 }
 
 TEST_F(WorldFiles, TakesOverTheOlderName) {

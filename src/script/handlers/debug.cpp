@@ -89,10 +89,9 @@ HELP(DebugHandlers, Command_DBG_POLL) =
     "Sends all lines of the debug log to the output stream, and empties the log.  See "
     "@#DBG: OUTS@, @#DBG: OUTV@ and @#DBG: OUTM@.";
 void DebugHandlers::Command_DBG_POLL(VEXOMachine& machine) {
-    if (!machine.GetOutput()) VEXOMachine::ThrowRunError(94);
-    for (const std::string& line : debugState.log) {
-        *machine.GetOutput() << line << '\n';
-    }
+    std::ostream& output = machine.RequireOutput();
+    for (const std::string& line : debugState.log)
+        output << line << '\n';
     debugState.log.clear();
 }
 

@@ -36,6 +36,12 @@ std::string FetchSafeName(VEXOMachine& machine) {
     return name;
 }
 
+// Empty when there is no such journal: the name alone would be a file of the working folder.
+std::string JournalPath(std::int32_t selector, const std::string& name) {
+    const std::string folder = JournalFolder(selector);
+    return folder.empty() ? folder : folder + name;
+}
+
 }  // namespace
 
 HELP(GeneralHandlers, Command_FILE_OOPE) =
@@ -49,7 +55,7 @@ void GeneralHandlers::Command_FILE_OOPE(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
     const std::string name = FetchSafeName(machine);
     const bool append = machine.FetchInteger() == 1;
-    const std::string path = ResolvePath(JournalFolder(selector) + name);
+    const std::string path = ResolvePath(JournalPath(selector, name));
     machine.SetOwnedOutput(
         std::make_unique<std::ofstream>(path, append ? std::ios::app : std::ios::trunc));
 }
@@ -63,8 +69,7 @@ void GeneralHandlers::Command_FILE_OCLO(VEXOMachine& machine) {
 HELP(GeneralHandlers, Command_FILE_OFLU) =
     "Writes to the disk at once what was put out so far, to a file or to whoever runs the script.";
 void GeneralHandlers::Command_FILE_OFLU(VEXOMachine& machine) {
-    if (!machine.GetOutput()) VEXOMachine::ThrowRunError(94);
-    machine.GetOutput()->flush();
+    machine.RequireOutput().flush();
 }
 
 HELP(GeneralHandlers, Command_FILE_IOPE) =
@@ -73,7 +78,7 @@ HELP(GeneralHandlers, Command_FILE_IOPE) =
     "Directory and name are as for @#FILE OOPE@.";
 void GeneralHandlers::Command_FILE_IOPE(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
-    const std::string path = JournalFolder(selector) + FetchSafeName(machine);
+    const std::string path = JournalPath(selector, FetchSafeName(machine));
     auto stream = std::make_unique<std::ifstream>();
     if (FileExists(path)) {
         stream->open(ResolvePath(path));
@@ -95,7 +100,7 @@ HELP(GeneralHandlers, Command_FILE_JDEL) =
 void GeneralHandlers::Command_FILE_JDEL(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
     const std::string name = FetchSafeName(machine);
-    DeleteOneFile(JournalFolder(selector == 0 ? 0 : 1) + name);
+    DeleteOneFile(JournalPath(selector == 0 ? 0 : 1, name));
 }
 
 HELP(GeneralHandlers, Command_FILE_GLOB) =
@@ -108,13 +113,13 @@ void GeneralHandlers::Command_FILE_GLOB(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
     const std::string specification = machine.FetchString();
     // Scripts look for the last "\" to take a name off its path.
-    std::string pattern = JournalFolder(selector == 0 ? 0 : 1) + specification;
+    std::string pattern = JournalPath(selector == 0 ? 0 : 1, specification);
     std::replace(pattern.begin(), pattern.end(), '/', '\\');
     const std::size_t nameStart = pattern.find_last_of('\\') + 1;
     const std::string folder = pattern.substr(0, nameStart);
 
     std::vector<FolderEntry> entries;
-    if (IsInnerName(specification)) {
+    if (!pattern.empty() && IsInnerName(specification)) {
         for (const char* name : {".", ".."}) {
             if (MatchesPattern(name, pattern.substr(nameStart))) entries.push_back({name, true});
         }

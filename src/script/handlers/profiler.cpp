@@ -86,13 +86,13 @@ HELP(DebugHandlers, Command_DBG_PROF) =
 void DebugHandlers::Command_DBG_PROF(VEXOMachine& machine) {
     bool& profiling = AgentManager::Instance().profiling;
     if (appState.profiledTicks == 0) profiling = false;
-    if (!machine.GetOutput()) VEXOMachine::ThrowRunError(94);
+    std::ostream& output = machine.RequireOutput();
     std::map<Classifier, Usage> groups;
     for (AgentWalk walk; Agent* agent = walk.Next();) {
         Usage& usage = groups[agent->GetClassifier()];
         usage.seconds += static_cast<double>(agent->profileTime) / 1e9;
         usage.updates += agent->profileCount;
     }
-    WriteReport(*machine.GetOutput(), groups);
+    WriteReport(output, groups);
     profiling = false;
 }
