@@ -137,7 +137,7 @@ bool Camera::IsTrackedAgentInside(int& dx, int& dy) const {
         if (roomX >= view.left) left = view.left;
         if (view.right >= roomX + roomWidth - 1) right = view.right;
     }
-    const int top = roomY > view.top ? view.top + marginY : view.top;
+    const int top = roomY < view.top ? view.top + marginY : view.top;
     const int bottom = view.bottom >= roomY + roomHeight - 1
                            ? view.bottom
                            : std::max(view.bottom - marginY, view.top + marginY + 1);

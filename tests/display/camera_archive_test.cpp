@@ -113,6 +113,10 @@ TEST_F(SavedCameraTest, FollowAnAgent) {
     agent->MoveTo({2245, 1500});  // its centre is at 2250
     camera.FollowTrackedAgent();
     EXPECT_EQ(camera.GetPosition(), (Point{1550, 1200}));
+    agent->MoveTo({2245, 1240});
+    camera.FollowTrackedAgent();
+    EXPECT_EQ(camera.GetPosition(), (Point{1550, 1170}));
+    camera.MoveBy(0, 30);
 
     camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Flexible, 0);
     agent->MoveTo({2500, 1500});
