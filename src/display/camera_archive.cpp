@@ -161,7 +161,7 @@ bool MainCamera::Read(VivarionsArchive& archive) {
     if (!Camera::Read(archive)) return false;
     dragging = false;  // the player has let go of the button long ago
     for (int32_t left = archive.ReadCount(); left > 0; --left) {
-        RemoteCamera* camera = archive.ReadObject<RemoteCamera>();
+        RemoteCamera* camera = archive.ReadOthersObject<RemoteCamera>();
         if (!camera) continue;
         // It has listed itself; this puts it where it was.
         std::erase(remoteCameras, camera);

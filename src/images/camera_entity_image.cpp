@@ -66,7 +66,7 @@ bool EntityImageWithEmbeddedCamera::Write(VivarionsArchive& archive) {
 
 bool EntityImageWithEmbeddedCamera::Read(VivarionsArchive& archive) {
     if (!EntityImage::Read(archive)) return false;
-    camera.reset(archive.ReadObject<RemoteCamera>());
+    camera = archive.ReadOwnObject<RemoteCamera>();
     if (!camera) return true;
     // Older worlds hold where the picture was on the screen, not in the world.
     PlaceCameraPicture();

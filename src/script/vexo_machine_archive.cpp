@@ -20,9 +20,11 @@ void VEXOMachine::Describe(Record& r) {
         from.SetAgent(sender);
     }
     r.Value(it);
-    RemoteCamera* chosen = GetCurrentCamera();
-    r.Object(chosen);
-    if (r.Reading()) SetCurrentCamera(chosen);
+    if constexpr (Record::Reading()) {
+        SetCurrentCamera(r.Archive().template ReadOthersObject<RemoteCamera>());
+    } else {
+        r.Archive().WriteObject(GetCurrentCamera());
+    }
     r.Int(part);
     r.Value(p1);
     r.Value(p2);

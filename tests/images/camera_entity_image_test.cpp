@@ -38,3 +38,31 @@ TEST_F(DisplayTest, ACameraPartShowsItsViewWhereItIs) {
     }
     SharedGallery::DestroyAll();
 }
+
+// Both would delete it.
+TEST_F(DisplayTest, TwoPicturesOfADamagedArchiveDoNotOwnOneCamera) {
+    struct Thief : EntityImageWithEmbeddedCamera {
+        RemoteCamera* stolen = nullptr;
+        bool Write(VivarionsArchive& archive) override {
+            EntityImage::Write(archive);
+            archive.WriteObject(stolen);
+            return true;
+        }
+    };
+    std::stringstream stream;
+    {
+        EntityImageWithEmbeddedCamera part(FilePath(), 20, 0, 0, 0, 100, 100, 100, 100);
+        Thief thief;
+        thief.stolen = part.GetCamera();
+        VivarionsArchive archive(stream, 66);
+        archive.WriteObject(&part);
+        archive.WriteObject(&thief);
+    }
+    VivarionsArchive archive(stream);
+    const auto part = archive.ReadOwnObject<EntityImageWithEmbeddedCamera>();
+    EXPECT_THROW(archive.ReadOwnObject<EntityImageWithEmbeddedCamera>(),
+                 VivarionsArchive::Exception);
+    for (PersistentObject* object : archive.TakeOwnerlessObjects())
+        delete object;
+    EXPECT_EQ(Camera().remoteCameras, std::vector{part->GetCamera()});
+}
