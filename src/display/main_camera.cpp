@@ -142,7 +142,10 @@ Point MainCamera::FindScrollDirection() const {
     const bool atEdges =
         fullScreen || appState.windowedEdgeScrolling || (window && SDL_GetWindowMouseGrab(window));
     if (atEdges && (appState.scrollMask & byEdges)) {
-        const Point pointer = pointerImage->GetPosition();
+        // Beyond the seam of a metaroom that wraps, the view goes on and its places don't.
+        Point pointer = pointerImage->GetPosition();
+        pointer.x =
+            RoundToInt32(WrapX(static_cast<float>(pointer.x), static_cast<float>(pointer.y)));
         const Rect& view = GetViewRect();
         if (pointer.x <= view.left + GetNudgeBorder('l')) {
             direction.x = -1;

@@ -87,6 +87,23 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
     EXPECT_EQ(RenderWindow().At(400, 300), blue);
 }
 
+TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
+    Camera().fullScreen = true;
+    Camera().pointerImage = agent->GetMainImage();
+    const auto scrolled = [&](const std::string& script) {
+        CheckScripts({{OnAgent(script), ""}});
+        const int x = Camera().GetPosition().x;
+        Camera().Render(50, true, false);
+        return Camera().GetPosition().x - x;
+    };
+    EXPECT_EQ(scrolled("cmra 200 100 0"), 0);
+    EXPECT_EQ(scrolled("mvto 202 200"), -1);
+    EXPECT_EQ(scrolled("mvto 300 200"), 0);
+    // In the middle of a view that reaches over the seam of the metaroom.
+    EXPECT_EQ(scrolled("wrap 0 1 cmra 1900 100 0"), 0);
+    Camera().pointerImage = nullptr;
+}
+
 TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
     const std::string numbers = "setv va00 2147483647 setv va01 -2147483648 ";
     for (const char* script :
