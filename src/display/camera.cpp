@@ -100,6 +100,8 @@ bool Camera::ChangeMetaRoom(const std::string& name, const Rect& metaRoom, int x
     background.requestedWidth = metaRoom.Width();
     background.requestedHeight = metaRoom.Height();
     background.UpdateSize();
+    ApplyWrapState();
+    UpdateViewRect();  // the view may have been cut to a smaller metaroom
 
     Point wanted = {x, y};
     if (x == 0 && y == 0) {
@@ -108,7 +110,6 @@ bool Camera::ChangeMetaRoom(const std::string& name, const Rect& metaRoom, int x
         wanted.x -= GetScreenSize().x / 2;
         wanted.y -= GetScreenSize().y / 2;
     }
-    ApplyWrapState();
     MoveTo(wanted);
     needsRedraw = true;
     return true;

@@ -54,6 +54,11 @@ TEST_F(CameraTest, StaysInsideItsMetaRoom) {
     const Picture picture = RenderWindow();
     EXPECT_EQ(picture.At(400, 127), green);
     EXPECT_EQ(picture.At(400, 128), black);
+
+    // From there to the middle of the large one.
+    map.SetCurrentMetaRoom(hall);
+    Camera().MoveToMetaRoom(*map.GetMetaRoom(hall), 5000, 1500, true);
+    EXPECT_EQ(Camera().GetPosition(), (Point{4600, 1200}));
 }
 
 TEST_F(CameraTest, RunsRoundAMetaRoomThatWraps) {
