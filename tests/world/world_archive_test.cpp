@@ -77,6 +77,7 @@ TEST(WorldArchive, ReadsWorldsOfOlderEngines) {
             const GameFolder game;
             appState.dialect = dialect;
             AgentWorld here;
+            here.Tick();  // events that another test has left would be saved in today's form
             here.Install({2, 1, 1, 9}, "setv ov00 _p1_ setv ov01 _p2_");
             // Before version 21 agents had another record.
             const AgentHandle agent = version < 21 ? nullptr : here.Add({2, 1, 1});
