@@ -17,8 +17,6 @@ public:
     // Remembers a failure, so that only Commit needs to be asked. errno tells why.
     bool Write(std::string_view bytes);
     bool Commit();
-    // For writers that bring their own stream: fill this file, close it, then Commit.
-    const std::string& TemporaryName() const { return temporary; }
 
 private:
     std::string target;

@@ -356,10 +356,6 @@ bool DeleteFolderTree(std::string_view name) {
     return !error;
 }
 
-bool RenamePath(std::string_view from, std::string_view to) {
-    return std::rename(ResolvePath(from).c_str(), ResolvePath(to).c_str()) == 0;
-}
-
 std::string WorkingFolder() {
     std::error_code error;
     return std::filesystem::current_path(error).string();

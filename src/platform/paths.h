@@ -53,7 +53,6 @@ bool ReadWholeFile(std::string_view name, std::string& content);
 bool CreateFolder(std::string_view name);   // with the folders above it; true when it exists
 bool DeleteOneFile(std::string_view name);  // refuses folders
 bool DeleteFolderTree(std::string_view name);
-bool RenamePath(std::string_view from, std::string_view to);
 
 std::string WorkingFolder();
 bool ChangeWorkingFolder(std::string_view name);

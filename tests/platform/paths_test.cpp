@@ -1,3 +1,4 @@
+#include "platform/durable_file.h"
 #include "platform/paths.h"
 
 #include <gtest/gtest.h>
@@ -48,7 +49,7 @@ TEST(Paths, NoticesEveryChange) {
     }
     folder.Write("Old/x", "");
     EXPECT_TRUE(FileExists(folder.Path("old/X")));
-    EXPECT_TRUE(RenamePath(folder.Path("OLD"), folder.Path("New")));
+    EXPECT_TRUE(RenameDurably(folder.Path("OLD"), folder.Path("New")));
     EXPECT_FALSE(FileExists(folder.Path("old/X")));
     EXPECT_TRUE(FileExists(folder.Path("new/X")));
 }
