@@ -38,14 +38,6 @@ std::string FormatFileError(const std::string& message, const std::string& path,
     return message + " '" + path + "'" + (detail.empty() ? "" : ": " + detail);
 }
 
-// The names of a folder's sub-folders, in the order of their bytes.
-std::vector<std::string> SortedFolders(const std::string& folder) {
-    std::vector<std::string> names;
-    FileList::GatherDirectories(folder, names);
-    std::sort(names.begin(), names.end());
-    return names;
-}
-
 void SortAndDropDuplicates(std::vector<std::string>& names) {
     std::sort(names.begin(), names.end());
     names.erase(std::unique(names.begin(), names.end()), names.end());
@@ -64,17 +56,34 @@ void InstallArchive(const std::string& folder, const std::string& temporary, boo
         throw BasicException(
             FormatFileError(message, path, "system error " + std::to_string(errno)));
     };
-    const bool loadedOlder = keepLoaded && !FileExists(live) && FileExists(older);
+    const std::string loaded = FileExists(live) ? live : older;
     const std::string backup = live + ".bak";
     // Somebody may have removed the archive meanwhile. That must not keep the world from the disk.
-    const bool isThere = loadedOlder || FileExists(live);
-    if (keepLoaded && isThere && !KeepUnderSecondName(loadedOlder ? older : live, backup))
+    if (keepLoaded && FileExists(loaded) && !KeepUnderSecondName(loaded, backup))
         fail("Could not update world backup", backup);
     if (!RenameDurably(temporary, live)) fail("Could not install new world archive", live);
-    if (loadedOlder) DeleteOneFile(older);
+    if (keepLoaded && loaded == older) DeleteOneFile(older);
 }
 
 }  // namespace
+
+void World::SetName(const std::string& newName) {
+    name = newName;
+    DirectoryManager::SetCurrentWorld(name);
+}
+
+std::vector<std::string> World::ScanWorlds() {
+    std::vector<std::string> names;
+    FileList::GatherSorted(FilePath("", DirectoryKind::Worlds).GetLocation(), names);
+    std::erase_if(
+        names, [](const std::string& world) { return world == "Startup" || world == "startup"; });
+    return names;
+}
+
+const char* World::GetWorldArchiveName() {
+    return appState.gameName == "Glimmerkin" ? "TheSeaAndAllThatLurksInItsDepths"
+                                             : "SpaceAndAllThatIsOutThere";
+}
 
 // ---- Loading ------------------------------------------------------------------------------------
 
@@ -119,14 +128,13 @@ void World::ReadArchive(const std::string& file, LoadOptions options) {
     stream.seekg(0);
     VivarionsArchive archive(stream, options.readVersion59As60);
     archiveVersion = archive.GetVersion();
-    bool good = false;
     try {
-        good = Read(archive, size);
+        if (!Read(archive, size))
+            throw BasicException(FormatFileError("Could not read world archive", file));
     } catch (...) {
         AgentManager::Instance().DiscardReadAgents(archive);
         throw;
     }
-    if (!good) throw BasicException(FormatFileError("Could not read world archive", file));
     backupPending = !options.useBackup;
     RestoreFromBasement();
     MoveToAttic();
@@ -230,11 +238,11 @@ std::vector<std::string> World::FindNewBootstrapFolders() const {
             skip = ToInt32(kept);
         }
         if (skip != 0) continue;
-        for (const std::string& folder :
-             SortedFolders(DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false))) {
-            if (!Contains(bootstrapFoldersRun, folder)) fresh.push_back(folder);
-        }
+        FileList::GatherDirectories(
+            DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false), fresh);
     }
+    std::erase_if(fresh,
+                  [&](const std::string& folder) { return Contains(bootstrapFoldersRun, folder); });
     SortAndDropDuplicates(fresh);
     return fresh;
 }
@@ -243,9 +251,8 @@ std::vector<std::string> World::FindNewBootstrapFolders() const {
 void World::InstallBootstrapFolders(const std::vector<std::string>& fresh) {
     std::vector<std::string> all;
     for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Bootstrap); ++set) {
-        const std::vector<std::string> folders =
-            SortedFolders(DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false));
-        all.insert(all.end(), folders.begin(), folders.end());
+        FileList::GatherDirectories(
+            DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false), all);
     }
     SortAndDropDuplicates(all);
     std::erase_if(all, [&](const std::string& folder) { return folder < fresh.front(); });
