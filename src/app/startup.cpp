@@ -168,8 +168,8 @@ bool App::Init() {
     LogStep("Setting up view");
     if (!InitialiseMainView()) return false;
     LoadProgressIndicator();
+    // Every load of a world reads the texts again.
     LogStep("Reinitialising catalogue files");
-    InitLocalisation();
     LogStep("Loading Startup world");
     return DoLoadWorld("Startup");
 }

@@ -5,7 +5,6 @@
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "script/vxs_installer.h"
-#include "world/emission_comparison.h"
 #include "world/map.h"
 #include "world/world.h"
 
@@ -13,7 +12,6 @@ namespace {
 
 void EmptyWorld() {
     AgentManager::Instance().KillAllAgents();
-    EmissionComparison::Instance().PrintReport();
     World::Current()->GetMap().Reset();
     PointerAgentHandle = AgentManager::Instance().CreatePointer();
 }
