@@ -11,10 +11,10 @@
 #include "foundation/archive.h"
 #include "foundation/file_path.h"
 #include "foundation/random.h"
+#include "map/map.h"
 #include "script/orderiser.h"
 #include "script/request.h"
 #include "script/scriptorium.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <random>
 
 #include "foundation/catalogue.h"
+#include "map/map.h"
 #include "support/temporary_folder.h"
-#include "world/map.h"
 
 // The map's hot paths on maps of 100, 1,000 and 10,000 rooms: squares of 100 pixels in rows and
 // columns, all joined by doors, with a wall after every tenth column.

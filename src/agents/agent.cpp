@@ -5,12 +5,12 @@
 
 #include "agents/machine_pool.h"
 #include "agents/screen_space.h"
+#include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "foundation/log.h"
-#include "images/entity_image.h"
+#include "map/map.h"
 #include "script/vexo_machine.h"
 #include "sound/sound_effects.h"
-#include "world/map.h"
 #include "world/world.h"
 
 AgentPulse::~AgentPulse() = default;

@@ -15,9 +15,9 @@
 #include "agents/classifier.h"
 #include "agents/ports.h"
 #include "agents/voice.h"
-#include "display/shader_params.h"
 #include "foundation/geometry.h"
 #include "foundation/record.h"
+#include "images/shader_params.h"
 #include "script/vexo_var.h"
 
 class Bitmap;

@@ -4,9 +4,9 @@
 
 #include "agents/agent.h"
 #include "agents/machine_pool.h"
-#include "app/app_state.h"
+#include "display/entity_image.h"
 #include "display/main_camera.h"
-#include "images/entity_image.h"
+#include "foundation/app_state.h"
 #include "script/vexo_machine.h"
 
 namespace {

@@ -4,12 +4,12 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "foundation/numbers.h"
-#include "images/entity_image.h"
 #include "images/gallery.h"
+#include "map/map.h"
 #include "script/vexo_machine.h"
-#include "world/map.h"
 #include "world/world.h"
 
 // ---- Attributes ---------------------------------------------------------------------------------

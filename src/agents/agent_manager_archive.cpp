@@ -5,7 +5,7 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/archive.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "agents/agent.h"
 #include "agents/script_event.h"
-#include "world/map.h"
+#include "map/map.h"
 #include "world/world.h"
 
 namespace {

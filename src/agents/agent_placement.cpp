@@ -9,8 +9,8 @@
 #include "agents/agent_spatial_index.h"
 #include "agents/pointer_agent.h"
 #include "agents/screen_space.h"
-#include "images/entity_image.h"
-#include "world/map.h"
+#include "display/entity_image.h"
+#include "map/map.h"
 #include "world/world.h"
 
 namespace {

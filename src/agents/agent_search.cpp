@@ -7,7 +7,7 @@
 #include "agents/agent_manager.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/pointer_agent.h"
-#include "world/map.h"
+#include "map/map.h"
 #include "world/world.h"
 
 namespace {

@@ -6,14 +6,14 @@
 #include <cmath>
 
 #include "agents/agent.h"
-#include "app/app_state.h"
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
+#include "map/map.h"
 #include "sound/sound_effects.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

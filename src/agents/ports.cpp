@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "agents/agent.h"
-#include "app/app_state.h"
-#include "world/map.h"
+#include "foundation/app_state.h"
+#include "map/map.h"
 #include "world/world.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include "display/display_engine.h"
 #include "display/main_camera.h"
-#include "world/map.h"
+#include "map/map.h"
 #include "world/world.h"
 
 namespace {

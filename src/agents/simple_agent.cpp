@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "app/app_state.h"
+#include "display/cloned_entity_image.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
-#include "images/cloned_entity_image.h"
 #include "images/gallery.h"
 #include "images/tint_manager.h"
 

@@ -1,6 +1,6 @@
 #include "app/command_line.h"
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/strings.h"
 #include "platform/system_info.h"
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <iostream>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/registry.h"
 #include "platform/paths.h"

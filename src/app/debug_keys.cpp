@@ -1,10 +1,10 @@
 #include "app/debug_keys.h"
 
-#include "app/app_state.h"
 #include "display/main_camera.h"
 #include "display/map_image.h"
+#include "foundation/app_state.h"
+#include "map/map.h"
 #include "platform/virtual_keys.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

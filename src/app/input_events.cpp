@@ -6,12 +6,12 @@
 #include <string_view>
 
 #include "app/app.h"
-#include "app/app_state.h"
 #include "app/debug_keys.h"
 #include "app/key_settings.h"
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "platform/virtual_keys.h"
 
 namespace {

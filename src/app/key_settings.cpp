@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 
 KeySettings keySettings;

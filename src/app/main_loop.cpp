@@ -7,12 +7,12 @@
 #include <utility>
 
 #include "app/app.h"
-#include "app/app_state.h"
 #include "app/input_events.h"
 #include "app/request_interface.h"
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "platform/virtual_keys.h"
 #include "script/debug_state.h"
 

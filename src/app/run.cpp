@@ -6,13 +6,13 @@
 #include <iostream>
 
 #include "app/app.h"
-#include "app/app_state.h"
 #include "app/command_line.h"
 #include "app/config_start.h"
 #include "app/main_loop.h"
 #include "app/request_interface.h"
 #include "app/screen_saver.h"
 #include "display/display_engine.h"
+#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/crash_handler.h"
 #include "foundation/directory_manager.h"

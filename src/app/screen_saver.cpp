@@ -2,8 +2,8 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/app_state.h"
-#include "display/rect.h"
+#include "foundation/app_state.h"
+#include "foundation/rect.h"
 #include "platform/process.h"
 
 namespace {

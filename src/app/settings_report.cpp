@@ -1,6 +1,6 @@
 #include "app/app.h"
-#include "app/app_state.h"
 #include "app/key_settings.h"
+#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/log.h"
 

@@ -4,9 +4,9 @@
 #include <sstream>
 
 #include "app/app.h"
-#include "app/app_state.h"
 #include "app/key_settings.h"
 #include "display/progress_indicator.h"
+#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"

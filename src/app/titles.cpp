@@ -3,9 +3,9 @@
 #include <cstdio>
 
 #include "app/app.h"
-#include "app/app_state.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 
 std::string App::GetEditionVersion() {

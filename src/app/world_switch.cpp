@@ -1,5 +1,5 @@
 #include "app/app.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"

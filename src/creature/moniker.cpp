@@ -5,8 +5,8 @@
 #include <random>
 
 #include "agents/agent_manager.h"
-#include "app/app_state.h"
 #include "display/input_event_queue.h"
+#include "foundation/app_state.h"
 #include "foundation/log.h"
 #include "foundation/md5.h"
 #include "foundation/random.h"

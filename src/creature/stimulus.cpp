@@ -2,7 +2,7 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
-#include "world/map.h"
+#include "map/map.h"
 #include "world/world.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/app_state.h"
 #include "display/display_engine.h"
+#include "foundation/app_state.h"
 #include "foundation/exception.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "display/rect.h"
+#include "foundation/rect.h"
 
 class Gallery;
 

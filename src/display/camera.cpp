@@ -7,12 +7,12 @@
 #include "display/camera_sprite.h"
 #include "display/camera_world.h"
 #include "display/display_engine.h"
+#include "display/entity_image.h"
 #include "display/wrap_copies.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
-#include "images/entity_image.h"
-#include "world/map.h"
+#include "map/map.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <string>
 
 #include "agents/agent_handle.h"
-#include "display/rect.h"
 #include "foundation/archive.h"
 #include "foundation/exception.h"
 #include "foundation/file_path.h"
 #include "foundation/geometry.h"
+#include "foundation/rect.h"
 
 class Background;
 class CameraSprite;

@@ -1,12 +1,12 @@
 #include <algorithm>
 
-#include "app/app_state.h"
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
+#include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/record.h"
-#include "images/entity_image.h"
 
 // Cameras as worlds hold them. What a player does not see again after loading, such as the time
 // left in a step of a pan, is not kept.

@@ -4,12 +4,12 @@
 
 #include "agents/agent.h"
 #include "agents/pointer_agent.h"
-#include "app/app_state.h"
 #include "display/camera.h"
 #include "display/camera_world.h"
 #include "display/wrap_copies.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
-#include "world/map.h"
+#include "map/map.h"
 
 namespace {
 

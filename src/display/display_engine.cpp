@@ -5,9 +5,9 @@
 #include <sstream>
 #include <utility>
 
-#include "app/app_state.h"
 #include "display/line_pixels.h"
 #include "display/sdl/sdl_display_engine.h"
+#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "images/bitmap.h"
 #include "images/image_conversion.h"

@@ -7,9 +7,9 @@
 #include <string_view>
 #include <vector>
 
-#include "display/draw_options.h"
-#include "display/rect.h"
-#include "display/shader_params.h"
+#include "foundation/rect.h"
+#include "images/draw_options.h"
+#include "images/shader_params.h"
 
 class Background;
 class Bitmap;

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "display/rect.h"
+#include "foundation/rect.h"
 
 // How a picture of one size is shown at another.
 enum class ScaleMethod { Nearest = 0, Linear = 1, PixelArt = 2 };

@@ -11,7 +11,7 @@
 #include "display/display_engine.h"
 #include "display/wrap_copies.h"
 #include "foundation/numbers.h"
-#include "world/map.h"
+#include "map/map.h"
 
 // Drawables are filed in square cells of the world, so that a view looks only at what is near it. A
 // drawable that moves is filed again only when it reaches other cells.

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "display/rect.h"
+#include "foundation/rect.h"
 
 // Something that a view shows. Its owner adds it to the draw list; the draw list decides when it is
 // drawn and where on the screen, and forgets it when it is destroyed.

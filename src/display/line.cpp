@@ -7,7 +7,7 @@
 #include "display/draw_list.h"
 #include "display/main_camera.h"
 #include "foundation/numbers.h"
-#include "world/map.h"
+#include "map/map.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <cstdlib>
 
-#include "display/rect.h"
+#include "foundation/rect.h"
 #include "images/pixel.h"
 
 // How lines are drawn, whatever they are drawn on.

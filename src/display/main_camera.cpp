@@ -7,16 +7,16 @@
 #include <utility>
 
 #include "agents/agent.h"
-#include "app/app_state.h"
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
+#include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/map_image.h"
 #include "display/remote_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
-#include "images/entity_image.h"
+#include "map/map.h"
 #include "platform/virtual_keys.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "display/camera.h"
-#include "display/shader_params.h"
+#include "images/shader_params.h"
 
 class MapImage;
 class RemoteCamera;

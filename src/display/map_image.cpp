@@ -1,10 +1,10 @@
 #include "display/map_image.h"
 
-#include "app/app_state.h"
 #include "display/camera_world.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
-#include "world/map.h"
+#include "map/map.h"
 
 void MapImage::Update() {
     if (!shown || !cameraWorld.map) {

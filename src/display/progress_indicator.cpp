@@ -9,7 +9,7 @@
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
 #include "images/shared_gallery.h"
-#include "world/map.h"
+#include "map/map.h"
 
 namespace {
 

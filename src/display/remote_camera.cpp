@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "agents/agent.h"
-#include "app/app_state.h"
 #include "display/camera_sprite.h"
 #include "display/camera_world.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/numbers.h"
-#include "world/map.h"
+#include "map/map.h"
 
 namespace {
 

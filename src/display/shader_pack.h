@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "display/shader_params.h"
+#include "images/shader_params.h"
 
 // A fragment shader that game content brings along: one file in the shaders folder, which holds the
 // same shader in the forms that different graphics cards take. Packs are read once and kept by

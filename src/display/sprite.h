@@ -5,9 +5,9 @@
 #include <optional>
 #include <string>
 
-#include "display/draw_options.h"
 #include "display/drawable.h"
-#include "display/shader_params.h"
+#include "images/draw_options.h"
+#include "images/shader_params.h"
 
 class Bitmap;
 class CompressedBitmap;

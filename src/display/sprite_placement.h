@@ -1,7 +1,7 @@
 #pragma once
 
-#include "display/draw_options.h"
 #include "foundation/geometry.h"
+#include "images/draw_options.h"
 
 // What its options make of an image's size. The draw list's bounds and the engines' drawing both go
 // by this, so that they agree to the pixel.

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "display/draw_options.h"
 #include "display/texture_filter.h"
+#include "images/draw_options.h"
 
 class Bitmap;
 

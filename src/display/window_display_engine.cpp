@@ -8,9 +8,9 @@
 #include <sstream>
 #include <utility>
 
-#include "app/app_state.h"
 #include "display/console.h"
 #include "display/window_geometry.h"
+#include "foundation/app_state.h"
 #include "images/bitmap.h"
 #include "images/shared_gallery.h"
 

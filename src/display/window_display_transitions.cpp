@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/app_state.h"
 #include "display/window_display_engine.h"
+#include "foundation/app_state.h"
 #include "foundation/exception.h"
 #include "foundation/random.h"
 #include "images/gallery.h"

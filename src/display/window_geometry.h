@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "display/rect.h"
+#include "foundation/rect.h"
 
 // Where the window was when the program last ran, kept in user.cfg. A display is told by its name
 // and its usable bounds, for its number changes from run to run.

@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/strings.h"

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/log.h"
 #include "platform/dialogs.h"
 

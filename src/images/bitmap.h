@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "display/draw_options.h"
-#include "display/rect.h"
+#include "foundation/rect.h"
+#include "images/draw_options.h"
 
 class BitmapTexture;
 class TintManager;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/mapped_file.h"

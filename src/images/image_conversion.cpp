@@ -4,7 +4,7 @@
 #include <iostream>
 #include <thread>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/file.h"
 #include "foundation/log.h"
 #include "images/pixel.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "display/draw_options.h"
+#include "images/draw_options.h"
 
 // Pixels are either 16 bits wide, where 0 is transparent and all else opaque, or 32 bits wide with
 // red in the lowest byte and alpha in the highest. What turns one kind into another stands here

@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "display/draw_options.h"
 #include "foundation/persistent_object.h"
 #include "foundation/record.h"
+#include "images/draw_options.h"
 
 // One tint: five values, 128 meaning no change, and the table that it gives every 16-bit pixel its
 // new value by. Agents, body parts, fonts and the world's list of tints each keep their own.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ostream>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "reference/doc_table.h"
 #include "reference/help_text.h"
 #include "script/description.h"

@@ -1,7 +1,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "script/operands.h"
 #include "script/operations.h"
 #include "script/vexo_machine.h"

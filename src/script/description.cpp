@@ -4,7 +4,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "script/handlers/handlers.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <ostream>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/strings.h"
 #include "reference/doc_table.h"

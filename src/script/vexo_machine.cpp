@@ -4,8 +4,8 @@
 #include <ostream>
 
 #include "agents/agent.h"
-#include "app/app_state.h"
 #include "display/remote_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "platform/dialogs.h"
 #include "script/debug_state.h"

@@ -6,17 +6,17 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "agents/script_event.h"
-#include "app/app_state.h"
 #include "creature/moniker.h"
 #include "display/camera_world.h"
 #include "display/display_engine.h"
+#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
+#include "map/map.h"
 #include "net/modules.h"
 #include "script/scriptorium.h"
-#include "world/map.h"
 
 GameVariables engineVariables;
 

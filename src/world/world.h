@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "agents/agent_handle.h"
-#include "display/shader_params.h"
 #include "foundation/file_path.h"
+#include "images/shader_params.h"
 #include "images/tint_manager.h"
 #include "script/vexo_var.h"
 #include "world/calendar.h"

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "agents/agent_manager.h"
-#include "app/app_state.h"
 #include "display/main_camera.h"
 #include "display/progress_indicator.h"
+#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/record.h"
+#include "map/map.h"
 #include "net/modules.h"
 #include "script/scriptorium.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
-#include "app/app_state.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
-#include "world/map.h"
+#include "map/map.h"
 #include "world/world.h"
 
 void World::AdvanceTime() {

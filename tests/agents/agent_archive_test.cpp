@@ -1,7 +1,7 @@
 #include <sstream>
 
 #include "agents/agent_world.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "agents/agent_world.h"
 #include "agents/script_event.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 
 namespace {

@@ -7,9 +7,9 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "foundation/random.h"
+#include "map/map.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
-#include "world/map.h"
 #include "world/world.h"
 
 // A world with one room of 1000 by 500 pixels, and agents without pictures.

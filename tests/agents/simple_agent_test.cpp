@@ -2,9 +2,9 @@
 
 #include "agents/agent_world.h"
 #include "agents/pointer_agent.h"
+#include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
-#include "images/entity_image.h"
 #include "images/picture_files.h"
 #include "images/shared_gallery.h"
 #include "images/tint_manager.h"

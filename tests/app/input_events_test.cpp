@@ -3,9 +3,9 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
-#include "app/app_state.h"
 #include "app/key_settings.h"
 #include "display/input_event_queue.h"
+#include "foundation/app_state.h"
 #include "platform/virtual_keys.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/app.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 
 TEST(WindowTitle, TellsWhatIsUnusual) {
     const AppState before = appState;

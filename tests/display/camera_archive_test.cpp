@@ -7,7 +7,7 @@
 #include "display/remote_camera.h"
 #include "foundation/archive.h"
 #include "images/shared_gallery.h"
-#include "world/map.h"
+#include "map/map.h"
 #include "world/world.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "display/draw_list.h"
 #include "display/input_event_queue.h"
 #include "display/sprite.h"
-#include "world/map.h"
+#include "map/map.h"
 
 namespace {
 

@@ -2,13 +2,13 @@
 #include "agents/simple_agent.h"
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
+#include "display/entity_image.h"
 #include "display/remote_camera.h"
 #include "display/shader_pack.h"
 #include "foundation/directory_manager.h"
-#include "images/entity_image.h"
 #include "images/shared_gallery.h"
+#include "map/map.h"
 #include "script/request_table.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-#include "app/app_state.h"
 #include "display/camera_world.h"
 #include "display/main_camera.h"
 #include "display/sdl/sdl_display_engine.h"
+#include "foundation/app_state.h"
 #include "images/bitmap.h"
 #include "images/image_codecs.h"
 #include "images/pixel.h"

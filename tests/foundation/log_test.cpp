@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "support/temporary_folder.h"
 

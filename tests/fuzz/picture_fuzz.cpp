@@ -9,11 +9,11 @@
 #include <string>
 #include <vector>
 
-#include "app/app_state.h"
+#include "display/cloned_entity_image.h"
+#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/exception.h"
-#include "images/cloned_entity_image.h"
 #include "images/gallery.h"
 #include "images/sprite_formats.h"
 #include "images/tint_manager.h"

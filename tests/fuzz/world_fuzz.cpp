@@ -5,9 +5,9 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "foundation/catalogue.h"
+#include "map/map.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
-#include "world/map.h"
 #include "world/world.h"
 
 // Damages a saved world, reads it back and lets it go on. Each four bytes are a place in the saved

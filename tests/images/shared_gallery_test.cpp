@@ -6,7 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "images/image_conversion.h"
 #include "images/picture_files.h"
 #include "support/temporary_folder.h"

@@ -4,10 +4,10 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "images/picture_files.h"
+#include "map/map.h"
 #include "script/plain_catalogue.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
-#include "world/map.h"
 #include "world/world.h"
 
 // A world with one room of 1000 by 500 pixels, the pointer, and a sprite file "ball" with 12 images

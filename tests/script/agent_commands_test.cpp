@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "agents/agent_copy.h"
-#include "images/entity_image.h"
+#include "display/entity_image.h"
 #include "images/tint_manager.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"

@@ -1,10 +1,10 @@
 #include "agents/agent_manager.h"
 #include "agents/simple_agent.h"
 #include "images/picture_files.h"
+#include "map/map.h"
 #include "script/plain_catalogue.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "script/request_table.h"
 
 TEST(TimeAndSpeed, SettingsStayInTheirLimits) {

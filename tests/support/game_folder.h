@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "support/temporary_folder.h"

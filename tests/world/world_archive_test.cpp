@@ -1,8 +1,8 @@
 #include <sstream>
 
 #include "agents/agent_world.h"
-#include "app/app_state.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "support/game_folder.h"
 
 namespace {

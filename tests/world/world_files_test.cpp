@@ -11,11 +11,11 @@
 #include "agents/pointer_agent.h"
 #include "display/main_camera.h"
 #include "foundation/archive.h"
+#include "map/map.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
 #include "support/game_folder.h"
 #include "support/places.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -9,10 +9,10 @@
 #include "display/main_camera.h"
 #include "foundation/random.h"
 #include "images/picture_files.h"
+#include "map/map.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
 #include "support/places.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

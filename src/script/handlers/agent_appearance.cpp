@@ -1,7 +1,7 @@
-#include "app/app_state.h"
-#include "display/draw_options.h"
+#include "foundation/app_state.h"
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
+#include "images/draw_options.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 

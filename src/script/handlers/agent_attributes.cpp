@@ -1,6 +1,6 @@
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"

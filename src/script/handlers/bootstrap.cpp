@@ -2,10 +2,10 @@
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
 #include "images/shared_gallery.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "script/vxs_installer.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -1,14 +1,14 @@
 #include "agents/agent.h"
-#include "app/app_state.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "display/map_image.h"
 #include "display/remote_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

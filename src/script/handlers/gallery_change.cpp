@@ -1,7 +1,7 @@
 #include "agents/agent_manager.h"
-#include "display/draw_options.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "images/draw_options.h"
 #include "images/tint_manager.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"

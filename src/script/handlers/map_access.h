@@ -2,7 +2,7 @@
 
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
-#include "world/map.h"
+#include "map/map.h"
 #include "world/world.h"
 
 // The map that scripts ask and change.

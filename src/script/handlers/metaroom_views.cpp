@@ -1,6 +1,6 @@
-#include "app/app_state.h"
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"

@@ -4,7 +4,7 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "foundation/log.h"
 #include "script/handlers/handlers.h"

@@ -1,4 +1,4 @@
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"

@@ -1,16 +1,16 @@
 #include <algorithm>
 
 #include "agents/agent.h"
-#include "app/app_state.h"
 #include "display/display_engine.h"
 #include "display/shader_pack.h"
+#include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
 #include "images/tint_manager.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
 #include "script/vexo_machine.h"
-#include "world/map.h"
 #include "world/world.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "agents/agent.h"
-#include "app/app_state.h"
+#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"

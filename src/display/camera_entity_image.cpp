@@ -1,0 +1,75 @@
+#include "display/camera_entity_image.h"
+
+#include <algorithm>
+
+#include "display/camera_sprite.h"
+#include "display/main_camera.h"
+#include "display/remote_camera.h"
+#include "foundation/error_message.h"
+
+REGISTER_PERSISTENT_CLASS(EntityImageWithEmbeddedCamera)
+
+EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera() = default;
+
+EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera(
+    const FilePath& overlay, int32_t plane, int32_t x, int32_t y, uint32_t firstImage,
+    int32_t viewWidth, int32_t viewHeight, int32_t cameraWidth, int32_t cameraHeight)
+    : EntityImage(overlay, 0, plane, x, y, firstImage, firstImage) {
+    position = {x, y};
+    try {
+        camera = std::make_unique<RemoteCamera>(Rect{x, y, x + viewWidth, y + viewHeight},
+                                                Rect{x, y, x + std::min(cameraWidth, viewWidth),
+                                                     y + std::min(cameraHeight, viewHeight)},
+                                                std::string(), plane - 1);
+    } catch (const Camera::CameraException& error) {
+        constexpr const char* context =
+            "EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera";
+        ErrorMessageHandler::ShowException(error, context);
+        throw EntityImageException(ErrorMessageHandler::Format("display_engine", 17, context),
+                                   __LINE__);
+    }
+}
+
+EntityImageWithEmbeddedCamera::~EntityImageWithEmbeddedCamera() = default;
+
+void EntityImageWithEmbeddedCamera::PlaceCameraPicture() {
+    if (!camera) return;
+    const Point size = camera->GetDisplaySize();
+    camera->GetSprite().UpdateBounds(
+        {position.x, position.y, position.x + size.x, position.y + size.y});
+}
+
+void EntityImageWithEmbeddedCamera::SetPosition(int32_t x, int32_t y) {
+    EntityImage::SetPosition(x, y);
+    PlaceCameraPicture();
+}
+
+void EntityImageWithEmbeddedCamera::SetPlane(int32_t newPlane) {
+    EntityImage::SetPlane(newPlane);
+    if (!camera) return;
+    MainCamera& main = MainCamera::Instance();
+    main.RemoveDrawable(&camera->GetSprite());
+    camera->GetSprite().plane = newPlane;
+    main.AddDrawable(&camera->GetSprite());
+}
+
+void EntityImageWithEmbeddedCamera::SetDrawKind(int32_t kind) {
+    EntityImage::SetDrawKind(kind);
+    if (camera) camera->GetSprite().SetScreenLayer(kind);
+}
+
+bool EntityImageWithEmbeddedCamera::Write(VivarionsArchive& archive) {
+    EntityImage::Write(archive);
+    archive.WriteObject(camera.get());
+    return true;
+}
+
+bool EntityImageWithEmbeddedCamera::Read(VivarionsArchive& archive) {
+    if (!EntityImage::Read(archive)) return false;
+    camera = archive.ReadOwnObject<RemoteCamera>();
+    if (!camera) return true;
+    // Older worlds hold where the picture was on the screen, not in the world.
+    PlaceCameraPicture();
+    MainCamera::Instance().AddDrawable(&camera->GetSprite());
+    return true;
+}

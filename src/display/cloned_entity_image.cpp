@@ -1,0 +1,151 @@
+#include "display/cloned_entity_image.h"
+
+#include <vector>
+
+#include "display/main_camera.h"
+#include "foundation/app_state.h"
+#include "foundation/error_message.h"
+#include "foundation/log.h"
+#include "images/pixel.h"
+#include "images/shared_gallery.h"
+#include "images/sprite_formats.h"
+
+REGISTER_PERSISTENT_CLASS(ClonedEntityImage)
+
+namespace {
+
+// Worlds of dialect 2 first held no images, only their file.
+bool HoldsImages(const VivarionsArchive& archive) {
+    return archive.GetVersion() >= 42 || appState.dialect != 2;
+}
+
+}  // namespace
+
+ClonedEntityImage::ClonedEntityImage() {
+    usesSharedGallery = false;
+}
+
+ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, int32_t plane, int32_t x, int32_t y,
+                                     uint32_t firstImage, uint32_t imageCount) {
+    usesSharedGallery = false;
+    if (!ClonedEntityImage::ChangeGallery(gallery, firstImage, imageCount, true)) {
+        throw EntityImageException(
+            ErrorMessageHandler::Format("display_engine", 1, "ClonedEntityImage::ClonedEntityImage",
+                                        gallery.GetLocation()),
+            __LINE__);
+    }
+    Place(plane, x, y, 0, 0, imageCount);
+}
+
+bool ClonedEntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
+                                      uint32_t newImageCount, bool) {
+    Gallery* gallery = nullptr;
+    try {
+        gallery =
+            SharedGallery::CreatePrivateGallery(path.GetLocation(), newFirstImage, newImageCount);
+    } catch (const BasicException& error) {
+        FlightRecorder::Log(FlightRecorder::Fatal, "%s", error.what());
+    }
+    if (!gallery) return false;
+    InstallGallery(gallery);
+    sprite.privateGallery = true;
+    firstImage = currentImage = baseImage = 0;
+    galleryFile = path;
+    galleryFile.LowerCaseName();
+    AdoptFrameSize();
+    UpdateSpriteImage();
+    return true;
+}
+
+uint32_t ClonedEntityImage::GetAbsoluteBase() const {
+    return sprite.gallery && sprite.gallery->wholeFile ? sprite.gallery->firstImage : 0;
+}
+
+bool ClonedEntityImage::Write(VivarionsArchive& archive) {
+    EntityImage::Write(archive);
+    if (HoldsImages(archive)) WriteImages(archive);
+    return true;
+}
+
+void ClonedEntityImage::WriteImages(VivarionsArchive& archive) const {
+    const bool wide = archive.GetVersion() >= 42;
+    const Gallery* gallery = sprite.gallery;
+    const uint32_t count = gallery && gallery->HasImages() ? gallery->GetCount() : 0;
+    const uint32_t flags = gallery ? gallery->flags : 0;
+    galleryFile.Write(archive);
+    archive.WriteInt(static_cast<int32_t>(GetAbsoluteBase()));
+    archive.WriteInt(static_cast<int32_t>(wide ? flags : flags & ~uint32_t{ImagesArePNG}));
+    archive.WriteInt(static_cast<int32_t>(count));
+    for (uint32_t i = 0; i < count; ++i) {
+        Bitmap& image = *gallery->GetBitmap(i);
+        const size_t area = static_cast<size_t>(image.width) * static_cast<size_t>(image.height);
+        for (const int32_t number : {image.width, image.height, static_cast<int32_t>(image.offset),
+                                     image.position.x, image.position.y}) {
+            archive.WriteInt(number);
+        }
+        if (wide) archive.WriteInt(image.Is32Bit());
+        const uint32_t* decoded = image.GetDecodedPixels();
+        if (wide && image.Is32Bit()) {
+            // An image whose stream is bad is saved as the empty one that it shows.
+            const std::vector<uint32_t> clear(decoded ? 0 : area);
+            archive.WriteBytes(decoded ? decoded : clear.data(), area * 4);
+            continue;
+        }
+        std::vector<uint16_t> pixels(area);
+        for (size_t p = 0; p < area; ++p) {
+            pixels[p] = decoded             ? RGBATo565(decoded[p])
+                        : image.GetPixels() ? image.GetPixels()[p]
+                                            : uint16_t{0};
+        }
+        archive.WriteBytes(pixels.data(), area * 2);
+    }
+}
+
+bool ClonedEntityImage::Read(VivarionsArchive& archive) {
+    if (!EntityImage::Read(archive)) return false;
+    if (archive.GetVersion() < 13) {
+        ReadOldGallery(archive);
+    } else if (HoldsImages(archive)) {
+        ReadImages(archive);
+    } else {
+        const uint32_t shown = currentImage;
+        ChangeGallery(FilePath(galleryFile), firstImage, 0, false);
+        currentImage = shown;
+    }
+    ShowStoredImage();
+    if (inMainCamera) ShowInMainCamera(true);
+    return true;
+}
+
+void ClonedEntityImage::ReadImages(VivarionsArchive& archive) {
+    auto gallery = std::make_unique<Gallery>();
+    galleryFile.Read(archive);
+    gallery->name = galleryFile.GetLocation();
+    gallery->firstImage = static_cast<uint32_t>(archive.ReadInt());
+    gallery->flags = static_cast<uint32_t>(archive.ReadInt());
+    gallery->wholeFile = true;
+    gallery->MakeImages(static_cast<uint32_t>(archive.ReadCount(MostImagesInFile)));
+    for (uint32_t i = 0; i < gallery->GetCount(); ++i) {
+        Bitmap& image = *gallery->GetBitmap(i);
+        image.ReadSize(archive);
+        image.offset = static_cast<uint32_t>(archive.ReadInt());
+        image.position.x = archive.ReadInt();
+        image.position.y = archive.ReadInt();
+        const bool is32Bit = archive.GetVersion() >= 42 && archive.ReadInt() != 0;
+        image.ReadPixels(archive, is32Bit);
+    }
+    SharedGallery::RegisterAnonymous(gallery.get());
+    InstallGallery(gallery.release());
+    sprite.privateGallery = true;
+}
+
+// The oldest worlds hold the gallery as an object beside the picture.
+void ClonedEntityImage::ReadOldGallery(VivarionsArchive& archive) {
+    Gallery* gallery = archive.ReadObject<Gallery>();
+    if (!gallery) return;
+    if (!SharedGallery::RegisterAnonymous(gallery)) {
+        throw VivarionsArchive::Exception("Two pictures in the archive share a private gallery");
+    }
+    InstallGallery(gallery);
+    sprite.privateGallery = true;
+}

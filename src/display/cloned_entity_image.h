@@ -1,0 +1,30 @@
+#pragma once
+
+#include "display/entity_image.h"
+
+// A picture with images of its own, which may be tinted or drawn into without touching others that
+// show the same file. They are saved with it. Its owner shows it by force.
+class ClonedEntityImage : public EntityImage {
+public:
+    ClonedEntityImage();
+    // Its images are those of the file from firstImage on; it counts them from 0. An imageCount of
+    // 0 means all. Throws when the file can't be loaded.
+    ClonedEntityImage(const FilePath& gallery, int32_t plane, int32_t x, int32_t y,
+                      uint32_t firstImage, uint32_t imageCount);
+
+    // Loads the images anew, reset or not.
+    bool ChangeGallery(const FilePath& path, uint32_t newFirstImage, uint32_t newImageCount,
+                       bool reset) override;
+    uint32_t GetAbsoluteBase() const override;
+    // The images themselves are tinted, not the way they are drawn.
+    void ApplyTint() override {}
+
+    const char* GetClassName() const override { return "ClonedEntityImage"; }
+    bool Write(VivarionsArchive& archive) override;
+    bool Read(VivarionsArchive& archive) override;
+
+private:
+    void WriteImages(VivarionsArchive& archive) const;
+    void ReadImages(VivarionsArchive& archive);
+    void ReadOldGallery(VivarionsArchive& archive);
+};

@@ -1,0 +1,428 @@
+#include "display/entity_image.h"
+
+#include <algorithm>
+
+#include "agents/agent_manager.h"
+#include "display/main_camera.h"
+#include "foundation/app_state.h"
+#include "foundation/error_message.h"
+#include "foundation/log.h"
+#include "images/bytes.h"
+#include "images/image_codecs.h"
+#include "images/shared_gallery.h"
+#include "images/sprite_formats.h"
+#include "platform/durable_file.h"
+
+namespace {
+
+constexpr uint8_t Jump = 255;
+
+void ShowOnLayer(Sprite::Layer& layer, const Gallery& gallery, Bitmap* bitmap) {
+    const bool compressed = gallery.IsCompressed();
+    layer.plain = compressed ? nullptr : bitmap;
+    layer.compressed = compressed ? static_cast<CompressedBitmap*>(bitmap) : nullptr;
+}
+
+}  // namespace
+
+EntityImage::EntityImage() = default;
+
+EntityImage::EntityImage(const FilePath& gallery, uint32_t imageCount, int32_t plane, int32_t x,
+                         int32_t y, uint32_t firstImage, uint32_t extraImage)
+    : galleryFile(gallery),
+      plane(plane),
+      baseImage(firstImage),
+      currentImage(firstImage),
+      initialImage(firstImage),
+      imageCount(imageCount) {
+    galleryFile.LowerCaseName();
+    if (gallery.GetName().empty()) return;
+    if (!ChangeGallery(gallery, firstImage, 0, true)) {
+        throw EntityImageException(
+            ErrorMessageHandler::Format("display_engine", 1, "EntityImage::EntityImage",
+                                        galleryFile.GetLocation()),
+            __LINE__);
+    }
+    Place(plane, x, y, firstImage, extraImage, imageCount);
+}
+
+EntityImage::~EntityImage() {
+    if (MainCamera* camera = MainCamera::Existing()) camera->RemoveEntityImage(this, true);
+}
+
+void EntityImage::Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirstImage,
+                        uint32_t newExtraImage, uint32_t newImageCount) {
+    const uint32_t count = GetGalleryCount();
+    imageCount = newImageCount;
+    if (imageCount == 0 && count > newFirstImage) imageCount = count - newFirstImage;
+    animationLength = 0;
+    plane = newPlane;
+    firstImage = baseImage = currentImage = newFirstImage;
+    extraImage = newExtraImage;
+    position = {x, y};
+    if (ToleratesMissingImages() && sprite.gallery && !sprite.gallery->singlePicture &&
+        newFirstImage >= count) {
+        currentImage = baseImage = 0;
+    }
+    UpdateSpriteImage();
+    if (usesSharedGallery) ShowInMainCamera(false);
+}
+
+// ---- Place --------------------------------------------------------------------------------------
+
+void EntityImage::PlaceSprite() {
+    const int32_t x = KeepInWorld(position.x), y = KeepInWorld(position.y);
+    sprite.UpdateBounds({x, y, x + width, y + height});
+}
+
+void EntityImage::SetPosition(int32_t x, int32_t y) {
+    position = {x, y};
+    PlaceSprite();
+}
+
+void EntityImage::MoveBy(int32_t dx, int32_t dy) {
+    position.x = KeepInWorld(position.x) + KeepInWorld(dx);
+    position.y = KeepInWorld(position.y) + KeepInWorld(dy);
+}
+
+void EntityImage::SetPlane(int32_t newPlane) {
+    plane = sprite.plane = newPlane;
+    if (!inMainCamera) return;
+    MainCamera& camera = MainCamera::Instance();
+    camera.ReinsertEntityImage(this);
+    for (const auto& line : lines) {
+        line->plane = newPlane;
+        camera.RemoveDrawable(line.get());
+        camera.AddDrawable(line.get());
+    }
+}
+
+void EntityImage::SetDrawKind(int32_t kind) {
+    drawKind = kind;
+    sprite.SetScreenLayer(kind);
+}
+
+// ---- Being seen ---------------------------------------------------------------------------------
+
+void EntityImage::ShowInMainCamera(bool force) {
+    if (!force && !usesSharedGallery) return;
+    MainCamera::Instance().AddEntityImage(this);
+    inMainCamera = true;
+}
+
+void EntityImage::HideFromMainCamera() {
+    wasInMainCamera = inMainCamera;
+    MainCamera::Instance().RemoveEntityImage(this, true);
+    inMainCamera = false;
+}
+
+void EntityImage::SetCameraShy(bool shy) {
+    cameraShy = sprite.cameraShy = shy;
+}
+
+// ---- Gallery ------------------------------------------------------------------------------------
+
+Gallery* EntityImage::LoadSharedGallery(const std::string& path) {
+    try {
+        return SharedGallery::GetGallery(path);
+    } catch (const BasicException& error) {
+        FlightRecorder::Log(FlightRecorder::Fatal, "%s", error.what());
+        return nullptr;
+    }
+}
+
+void EntityImage::InstallGallery(Gallery* gallery) {
+    sprite.tintOn = false;
+    sprite.RebindGallery(sprite.gallery);
+    SharedGallery::Release(sprite.gallery);
+    sprite.gallery = gallery;
+    sprite.galleryKind = gallery->kind;
+}
+
+bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
+                                uint32_t newImageCount, bool reset) {
+    const std::string file = path.GetLocation();
+    Gallery* gallery = sprite.gallery;
+    if (!gallery || gallery->name != file) gallery = LoadSharedGallery(file);
+    if (!gallery) return false;
+    // An image that isn't there is refused before anything changes: the old picture stays.
+    if (reset && !gallery->singlePicture) {
+        try {
+            gallery->GetBitmap(newFirstImage);
+        } catch (...) {
+            if (gallery != sprite.gallery) SharedGallery::Release(gallery);
+            throw;
+        }
+    }
+    if (gallery != sprite.gallery) InstallGallery(gallery);
+    ClearTint();
+    firstImage = newFirstImage;
+    galleryFile = path;
+    galleryFile.LowerCaseName();
+    AdoptFrameSize();
+    const uint32_t count = GetGalleryCount();
+    if (newImageCount != 0) {
+        imageCount = newImageCount;
+    } else if (reset && count > firstImage) {
+        imageCount = count - firstImage;
+    }
+    if (reset) currentImage = firstImage;
+    if (ToleratesMissingImages() && !sprite.gallery->singlePicture && count != 0) {
+        const uint32_t instead = firstImage < count ? firstImage : 0;
+        if (currentImage >= count) currentImage = instead;
+        if (baseImage >= count) baseImage = instead;
+    }
+    UpdateSpriteImage();
+    sprite.cameraShy = cameraShy;
+    SetDrawKind(drawKind);
+    return true;
+}
+
+bool EntityImage::ChangeGalleryAndBase(const FilePath& path, uint32_t newFirstImage,
+                                       uint32_t newImageCount) {
+    if (!ChangeGallery(path, newFirstImage, newImageCount, true)) return false;
+    baseImage = currentImage;
+    return true;
+}
+
+// Cuts the gallery as was asked for, or takes over how it was cut.
+void EntityImage::AdoptFrameSize() {
+    Gallery& gallery = *sprite.gallery;
+    if (defaultWidth != 0 && defaultHeight != 0) {
+        const auto frameWidth = static_cast<int32_t>(defaultWidth);
+        const auto frameHeight = static_cast<int32_t>(defaultHeight);
+        if (!gallery.CanBeCut(frameWidth, frameHeight)) return;
+        // Others show the same gallery. They let go of its picture first, and then find the frames.
+        AgentManager::Instance().RebindGalleryOnAllAgents(&gallery);
+        sprite.RebindGallery(&gallery);
+        gallery.CutSinglePicture(frameWidth, frameHeight);
+        AgentManager::Instance().GalleryReloaded(gallery);
+    } else if (gallery.isBMP && gallery.frameWidth != 0 && gallery.frameHeight != 0) {
+        defaultWidth = static_cast<uint32_t>(gallery.frameWidth);
+        defaultHeight = static_cast<uint32_t>(gallery.frameHeight);
+    }
+}
+
+std::string EntityImage::GetGalleryName() const {
+    return sprite.gallery ? sprite.gallery->name : std::string();
+}
+
+void EntityImage::UseWholeGallery() {
+    if (const uint32_t count = GetGalleryCount(); count > firstImage)
+        imageCount = count - firstImage;
+}
+
+uint32_t EntityImage::GetGalleryCount() const {
+    return sprite.gallery ? sprite.gallery->GetCount() : 0;
+}
+
+bool EntityImage::IsGallery32Bit() const {
+    return sprite.gallery && sprite.gallery->flags & ImagesArePNG;
+}
+
+void EntityImage::SetDefaultSize(int32_t frameWidth, int32_t frameHeight) {
+    if (frameWidth < 1 || frameHeight < 1) return;
+    defaultWidth = static_cast<uint32_t>(frameWidth);
+    defaultHeight = static_cast<uint32_t>(frameHeight);
+    if (!sprite.gallery) return;
+    AdoptFrameSize();
+    UpdateSpriteImage();
+}
+
+bool EntityImage::GalleryChanged(const Gallery* gallery) {
+    if (!gallery || gallery != sprite.gallery) return false;
+    if ((defaultWidth == 0 || defaultHeight == 0) && gallery->isBMP && gallery->frameWidth != 0 &&
+        gallery->frameHeight != 0) {
+        defaultWidth = static_cast<uint32_t>(gallery->frameWidth);
+        defaultHeight = static_cast<uint32_t>(gallery->frameHeight);
+    }
+    if (const uint32_t count = gallery->GetCount(); count != 0) {
+        if (firstImage >= count) firstImage = 0;
+        imageCount = count - firstImage;
+        for (uint32_t* image : {&baseImage, &currentImage, &initialImage, &extraImage}) {
+            if (*image >= count) *image = firstImage;
+        }
+    }
+    UpdateSpriteImage();
+    return true;
+}
+
+bool EntityImage::SaveImagesToFile(const FilePath& path) {
+    const Gallery* gallery = sprite.gallery;
+    if (!gallery || !gallery->HasImages()) return false;
+    const std::string file = path.GetLocation();
+    std::vector<Bitmap*> images;
+    for (uint32_t i = 0; i < gallery->GetCount(); ++i) {
+        images.push_back(gallery->GetBitmap(i));
+    }
+    if (IsGallery32Bit()) {
+        std::vector<S32Image> pictures;
+        for (Bitmap* image : images) {
+            pictures.push_back({image->GetDecodedPixels(), image->width, image->height});
+        }
+        return WriteS32File(file, pictures);
+    }
+    // Readers go by the name's ending, so a ".c16" file has to hold runs.
+    const bool runs = gallery->IsCompressed() || SharedGallery::GetExtension(file) == ".c16";
+    const uint32_t flags = (gallery->flags & PixelsAre565) | (runs ? ImagesAreRuns : 0u);
+    const std::vector<uint8_t> content = EncodeSpriteFile(flags, images);
+    return !content.empty() && ReplaceFile(file, AsText(content));
+}
+
+// ---- Pose ---------------------------------------------------------------------------------------
+
+void EntityImage::UpdateSpriteImage() {
+    if (const Gallery* gallery = sprite.gallery) {
+        const bool uncut = gallery->singlePicture && currentImage >= gallery->GetCount();
+        if (Bitmap* bitmap = gallery->GetBitmap(uncut ? 0 : currentImage)) {
+            ShowOnLayer(sprite.layers[0], *gallery, bitmap);
+        }
+        if (const Bitmap* shown = sprite.GetBitmap()) {
+            width = shown->width;
+            height = shown->height;
+        }
+    }
+    sprite.plane = plane;
+    PlaceSprite();
+}
+
+bool EntityImage::IsUsable(int64_t image) const {
+    return image >= 0 && image < GetGalleryCount() && image < int64_t{firstImage} + imageCount;
+}
+
+bool EntityImage::SetPose(int32_t pose) {
+    if (!ToleratesMissingImages() && (pose < 0 || !IsUsable(int64_t{baseImage} + pose))) {
+        return false;
+    }
+    animationLength = 0;
+    currentImage = baseImage + static_cast<uint32_t>(pose);
+    UpdateSpriteImage();
+    return true;
+}
+
+bool EntityImage::SetBase(uint32_t base) {
+    const bool usable = base < imageCount && IsUsable(int64_t{firstImage} + base);
+    if (!usable && !ToleratesMissingImages()) return false;
+    const uint32_t old = baseImage;
+    baseImage = firstImage + base;
+    if (animationLength != 0 && !CheckAnimation(GetAnimation())) {
+        baseImage = old;
+        return false;
+    }
+    return true;
+}
+
+// ---- Animation ----------------------------------------------------------------------------------
+
+bool EntityImage::IsAnimation(std::span<const uint8_t> frames) const {
+    return !frames.empty() && frames.size() <= animationFrames.size() && frames[0] != Jump;
+}
+
+bool EntityImage::CheckAnimation(std::span<const uint8_t> frames) const {
+    if (!IsAnimation(frames)) return true;  // it only ends the running one
+    for (size_t i = 0; i < frames.size(); ++i) {
+        if (frames[i] == Jump) return i + 1 == frames.size() || frames[i + 1] < i;
+        if (!ToleratesMissingImages() && !IsUsable(int64_t{baseImage} + frames[i])) return false;
+    }
+    return true;
+}
+
+void EntityImage::SetAnimation(std::span<const uint8_t> frames) {
+    animationLength = 0;
+    if (!IsAnimation(frames)) return;
+    std::copy(frames.begin(), frames.end(), animationFrames.begin());
+    animationLength = static_cast<int32_t>(frames.size());
+    animationPosition = 0;
+}
+
+std::span<const uint8_t> EntityImage::GetAnimation() const {
+    return std::span(animationFrames).first(static_cast<size_t>(animationLength));
+}
+
+void EntityImage::SetFrameRate(uint8_t ticks) {
+    if (ticks == 0) return;
+    frameRate = ticks;
+    frameCounter = 0;
+}
+
+void EntityImage::ContinueAnimationOf(const EntityImage& other) {
+    animationFrames = other.animationFrames;
+    animationLength = other.animationLength;
+    animationPosition = other.animationPosition;
+    frameRate = other.frameRate;
+    frameCounter = other.frameCounter;
+    const int64_t shown = int64_t{baseImage} + other.GetPose();
+    if (IsUsable(shown)) currentImage = static_cast<uint32_t>(shown);
+    UpdateSpriteImage();
+}
+
+bool EntityImage::StepAnimation() {
+    if (animationLength == 0 || ++frameCounter < frameRate) return false;
+    frameCounter = 0;
+    const std::span<const uint8_t> frames = GetAnimation();
+    auto place = static_cast<size_t>(animationPosition);
+    if (frames[place] == Jump) {
+        place = place + 1 < frames.size() ? frames[place + 1] : 0;
+        if (place >= frames.size()) place = 0;
+    }
+    const uint32_t image = baseImage + frames[place];
+    currentImage = image < firstImage + imageCount ? image : firstImage;
+    animationPosition = static_cast<int32_t>(place) + 1;
+    if (animationPosition == animationLength) animationLength = 0;
+    UpdateSpriteImage();
+    return true;
+}
+
+// ---- Overlays -----------------------------------------------------------------------------------
+
+void EntityImage::SetOverlayGallery(const FilePath& path, int32_t id) {
+    overlayGalleryFiles[id] = path;
+    const std::string file = path.GetLocation();
+    const auto shown = sprite.overlayGalleries.find(id);
+    if (shown != sprite.overlayGalleries.end() && shown->second->name == file) return;
+    Gallery* gallery = LoadSharedGallery(file);
+    if (!gallery) return;
+    if (shown != sprite.overlayGalleries.end()) {
+        sprite.RebindGallery(shown->second);
+        SharedGallery::Release(shown->second);
+    }
+    sprite.overlayGalleries[id] = gallery;
+}
+
+bool EntityImage::SetOverlayImage(uint32_t image, int32_t layer, int32_t id) {
+    if (image == NoImage) {
+        overlayImage = -1;
+        sprite.ShowLayer(0);
+        return false;
+    }
+    const auto found = sprite.overlayGalleries.find(id);
+    if (found == sprite.overlayGalleries.end() || layer < 0 || layer > 3) return false;
+    const Gallery& gallery = *found->second;
+    const bool missing = image >= gallery.GetCount();
+    if (missing && !gallery.singlePicture && !ToleratesMissingImages()) return false;
+    Bitmap* bitmap = gallery.GetBitmap(missing ? 0 : image);
+    if (!bitmap) return false;
+    ShowOnLayer(sprite.layers[static_cast<size_t>(layer)], gallery, bitmap);
+    overlayImage = static_cast<int32_t>(image);
+    sprite.ShowLayer(layer);
+    if (const Bitmap* lowest = sprite.GetBitmap()) {
+        width = lowest->width;
+        height = lowest->height;
+    }
+    sprite.plane = plane;
+    PlaceSprite();
+    return true;
+}
+
+// ---- Lines --------------------------------------------------------------------------------------
+
+void EntityImage::AddLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, const LineStyle& style) {
+    if (auto line = Line::Create(KeepInWorld(x1), KeepInWorld(y1), KeepInWorld(x2), KeepInWorld(y2),
+                                 style, appState.mapLinePlane)) {
+        lines.push_back(std::move(line));
+    }
+}
+
+void EntityImage::RemoveLines() {
+    lines.clear();
+}

@@ -1,0 +1,272 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "display/line.h"
+#include "display/sprite.h"
+#include "foundation/exception.h"
+#include "foundation/file_path.h"
+#include "foundation/record.h"
+#include "foundation/rect.h"
+#include "images/shader_params.h"
+
+// The picture of an agent, a part of one, or a part of a creature's body: one image of a gallery at
+// a place in the world, with all that scripts do to it. It keeps its sprite, which is what cameras
+// draw, in step with itself. None of it needs a window.
+//
+// Images are counted in three ways. Scripts say POSE, counted from the base image; BASE, counted
+// from the first image that this picture may use; and this class keeps places in the gallery.
+// Dialects 1 and 2 tolerate places that lie outside, and show another image.
+//
+// A picture without a gallery is transparent and has no size.
+class EntityImage : public PersistentObject {
+public:
+    class EntityImageException : public NumberedException {
+    public:
+        using NumberedException::NumberedException;
+    };
+
+    // Shows nothing until it is read from an archive or gets a gallery.
+    EntityImage();
+    // An imageCount of 0 means all images from the first on. Throws when the gallery can't be
+    // loaded; an empty name is no gallery.
+    EntityImage(const FilePath& gallery, uint32_t imageCount, int32_t plane, int32_t x, int32_t y,
+                uint32_t firstImage, uint32_t extraImage = 0);
+    ~EntityImage() override;
+
+    // ---- Place: the top-left corner, in world pixels
+    // ---------------------------------------------
+
+    Point GetPosition() const { return position; }
+    virtual void SetPosition(int32_t x, int32_t y);
+    // For pictures that are placed anew afterwards: the sprite stays where it is.
+    virtual void MoveBy(int32_t dx, int32_t dy);
+    int32_t GetPlane() const { return plane; }
+    virtual void SetPlane(int32_t newPlane);
+    // Of the image shown now, before scaling.
+    int32_t GetWidth() const { return width; }
+    int32_t GetHeight() const { return height; }
+    // 0 the world, 1 to 4 the layers over it, see DrawableObject.
+    virtual void SetDrawKind(int32_t kind);
+    int32_t GetDrawKind() const { return drawKind; }
+
+    // ---- Being seen
+    // ------------------------------------------------------------------------------
+
+    // Pictures with a private gallery are only shown by force.
+    void ShowInMainCamera(bool force);
+    void HideFromMainCamera();
+    bool IsInMainCamera() const { return inMainCamera; }
+    // Whether it was shown before it was last hidden.
+    bool WasInMainCamera() const { return wasInMainCamera; }
+    // Not seen by remote cameras.
+    void SetCameraShy(bool shy);
+
+    // ---- Gallery
+    // ---------------------------------------------------------------------------------
+
+    // Each answers whether the gallery could be loaded; if not, the old one stays. An imageCount of
+    // 0 means all images, with reset, or else as many as before. Reset shows the first image.
+    virtual bool ChangeGallery(const FilePath& path, uint32_t newFirstImage, uint32_t newImageCount,
+                               bool reset);
+    virtual bool ChangeGalleryAndBase(const FilePath& path, uint32_t newFirstImage,
+                                      uint32_t newImageCount);
+    Gallery* GetGallery() const { return sprite.gallery; }
+    // The full path; empty without a gallery.
+    std::string GetGalleryName() const;
+    const FilePath& GetGalleryFile() const { return galleryFile; }
+    uint32_t GetGalleryCount() const;
+    // From now on the picture may use all images from its first one on.
+    void UseWholeGallery();
+    bool IsGallery32Bit() const;
+    // The size of the frames that a gallery of one uncut picture is cut into.
+    virtual void SetDefaultSize(int32_t frameWidth, int32_t frameHeight);
+    Point GetDefaultSize() const {
+        return {static_cast<int32_t>(defaultWidth), static_cast<int32_t>(defaultHeight)};
+    }
+    // Tells that a gallery has other images now. True when it is this picture's.
+    bool GalleryChanged(const Gallery* gallery);
+    // Writes the gallery in its own format. False when that failed, or when there is none.
+    bool SaveImagesToFile(const FilePath& path);
+
+    // ---- Pose
+    // ------------------------------------------------------------------------------------
+
+    int32_t GetPose() const { return static_cast<int32_t>(currentImage - baseImage); }
+    // The place in the gallery that poses count from.
+    uint32_t GetBaseImage() const { return baseImage; }
+    // Ends the animation. False when there is no such image.
+    bool SetPose(int32_t pose);
+    int32_t GetBase() const { return static_cast<int32_t>(baseImage - firstImage); }
+    // Changes what later poses and frames count from, not what is shown. False when the base, or
+    // the animation from there on, leaves the images that this picture may use.
+    bool SetBase(uint32_t base);
+    // The first image, as the file counts.
+    virtual uint32_t GetAbsoluteBase() const { return firstImage; }
+    uint32_t GetImageCount() const { return imageCount; }
+    // Shows the current image again, after it or its gallery has changed.
+    void UpdateSpriteImage();
+
+    // ---- Animation: poses, one for every few ticks. 255 goes to the frame behind it, or to the
+    // first one
+    // -------------------------------------------------------------------------------------
+
+    // Whether all frames can be shown, and whether the first jump goes back.
+    bool CheckAnimation(std::span<const uint8_t> frames) const;
+    // No frames, more than 100, or a jump at the start: ends the animation.
+    void SetAnimation(std::span<const uint8_t> frames);
+    std::span<const uint8_t> GetAnimation() const;
+    void SetFrameRate(uint8_t ticks);  // 0 changes nothing
+    // Shows the same pose, and the next one when the other would have.
+    void ContinueAnimationOf(const EntityImage& other);
+    uint8_t GetFrameRate() const { return static_cast<uint8_t>(frameRate); }
+    // Once for every tick. True when another image is shown.
+    bool StepAnimation();
+
+    // ---- Overlays: images of further galleries, each known by an id, over the picture
+    // ------------
+
+    void SetOverlayGallery(const FilePath& path, int32_t id);
+    // Shows the image on layer 0 to 3; layer 0 replaces the picture and hides the others. NoImage
+    // hides layers 1 to 3 and answers false, as does an image that can't be shown.
+    bool SetOverlayImage(uint32_t image, int32_t layer, int32_t id);
+    static constexpr uint32_t NoImage = 0xFFFFFFFF;
+
+    // ---- Lines, which stay where they are when the picture moves
+    // ---------------------------------
+
+    void AddLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, const LineStyle& style);
+    void RemoveLines();
+
+    // ---- Tint and shader
+    // -------------------------------------------------------------------------
+
+    // 128 leaves a colour as it is. ClearTint and every change of the gallery end it.
+    void SetTint(int16_t red, int16_t green, int16_t blue, int16_t rotation, int16_t swap);
+    void ClearTint();
+    bool IsTinted() const { return tinted; }
+    // Red, green, blue, rotation, swap; -1 each without a tint.
+    const std::array<int16_t, 5>& GetTint() const { return tint; }
+    virtual void ApplyTint();
+    // An empty name is no shader.
+    void SetShader(const std::string& name, const ShaderParams* params);
+    const std::string& GetShaderName() const { return shaderName; }
+    // How far the shader draws outside the image; -1 leaves it to the shader.
+    void SetShaderExtent(const ShaderMargins& extent);
+    const ShaderMargins& GetShaderExtent() const { return shaderExtent; }
+    virtual void ApplyShader();
+
+    // ---- Drawing effects
+    // -------------------------------------------------------------------------
+
+    virtual void SetScale(float scale, bool on);
+    virtual void SetShadow(int32_t transparency, int32_t dx, int32_t dy, bool on);
+    // A size of 0 means the image's own.
+    virtual void SetStretch(int32_t newWidth, int32_t newHeight, bool on);
+    void SetRotation(int32_t degrees);
+    void SetPivot(float x, float y);
+    void ClearPivot();
+    void SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t radius);
+    void ClearOutline();
+    void SetMirrored(bool on);
+    void SetFlipped(bool on);
+    void SetTransparency(int32_t value, bool on);  // 0 solid to 256 invisible
+    const Sprite& GetSprite() const { return sprite; }
+    Sprite& GetSprite() { return sprite; }
+
+    // ---- Clicking
+    // --------------------------------------------------------------------------------
+
+    // True when the point of the world is transparent: a miss.
+    bool HitTest(int32_t x, int32_t y) const;
+
+    // ---- Saving
+    // ----------------------------------------------------------------------------------
+
+    PERSISTENT_MEMBERS(EntityImage)
+    // Old worlds can't hold a tint. A tinted picture goes there with tinted pixels of its own.
+    std::unique_ptr<PersistentObject> GetSaveSubstitute(VivarionsArchive& archive) override;
+    // Whether the format for old worlds loses something of it.
+    virtual bool UsesExtendedFeatures() const;
+
+protected:
+    // The rest of construction, when the gallery is there.
+    void Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirstImage,
+               uint32_t newExtraImage, uint32_t newImageCount);
+    // The gallery of a file, or null when it can't be loaded.
+    static Gallery* LoadSharedGallery(const std::string& path);
+    // Takes over the reference to a gallery and gives back the old one.
+    void InstallGallery(Gallery* gallery);
+    void AdoptFrameSize();
+    void PlaceSprite();
+    // Shows the image that was saved, if the gallery still has it.
+    void ShowStoredImage();
+    // A picture without a gallery is saved like any other, but only some may be read back.
+    virtual bool MayLackGallery() const { return false; }
+    // Whether the place in the gallery is one that this picture may show.
+    bool IsUsable(int64_t image) const;
+    bool IsAnimation(std::span<const uint8_t> frames) const;
+
+    Sprite sprite;
+    FilePath galleryFile;
+    bool usesSharedGallery = true;
+
+    Point position;
+    int32_t plane = 0;
+    int32_t width = 0;
+    int32_t height = 0;
+    int32_t drawKind = 0;
+    bool cameraShy = false;
+    bool inMainCamera = true;
+    bool wasInMainCamera = false;
+
+    // Places in the gallery
+    uint32_t firstImage = 0;
+    uint32_t baseImage = 0;
+    uint32_t currentImage = 0;
+    uint32_t initialImage = 0;  // only kept and saved
+    uint32_t extraImage = 0;    // likewise
+    uint32_t imageCount = 0;
+
+private:
+    void LoadStoredGallery();
+    void RepairNumbers();
+    template <class Record>
+    void DescribeOverlays(Record& record);
+    template <class Record>
+    void DescribeEffects(Record& record);
+    template <class Record>
+    void DescribeOldEffects(Record& record);
+    template <class Record>
+    void DescribeShader(Record& record);
+
+    // The frame size that a picture is cut into; 0, 0: none was asked for.
+    uint32_t defaultWidth = 0;
+    uint32_t defaultHeight = 0;
+
+    std::array<uint8_t, 100> animationFrames{};
+    int32_t animationLength = 0;  // 0: not animated
+    int32_t animationPosition = 0;
+    int32_t frameRate = 1;
+    int32_t frameCounter = 0;
+
+    std::map<int32_t, FilePath> overlayGalleryFiles;
+    int32_t overlayImage = -1;
+    std::vector<std::unique_ptr<Line>> lines;
+
+    bool scaleOn = false;  // also while the scale itself is no good
+    bool transparencyOn = false;
+    int32_t transparency = 0;
+    bool tinted = false;
+    std::array<int16_t, 5> tint{-1, -1, -1, -1, -1};
+    std::string shaderName;
+    std::unique_ptr<ShaderParams> shaderParams;
+    ShaderMargins shaderExtent{-1, -1, -1, -1};
+};

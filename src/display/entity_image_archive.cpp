@@ -1,0 +1,337 @@
+#include <algorithm>
+#include <typeinfo>
+
+#include "display/cloned_entity_image.h"
+#include "display/entity_image.h"
+#include "display/main_camera.h"
+#include "foundation/app_state.h"
+#include "foundation/error_message.h"
+#include "images/gallery.h"
+#include "images/tint_manager.h"
+
+namespace {
+
+constexpr int32_t LongestSide = 65535;
+
+// Dialects whose worlds have their own ideas of a few fields.
+bool IsVillage() {
+    return appState.dialect == 1;
+}
+bool IsDirectDisplay() {
+    return appState.dialect == 2;
+}
+
+template <class Record, class Number>
+void Raw(Record& r, Number& number) {
+    if constexpr (Record::Reading()) {
+        r.Archive().ReadBytes(&number, sizeof number);
+    } else {
+        r.Archive().WriteBytes(&number, sizeof number);
+    }
+}
+
+}  // namespace
+
+template <class Record>
+void EntityImage::Describe(Record& r) {
+    const int version = r.Version();
+    r.Int(plane);
+    r.Int(position.x);
+    r.Int(position.y);
+    r.Int(cameraShy);
+    r.Value(galleryFile);
+    if (Record::Reading() && galleryFile.GetName().empty() && !MayLackGallery()) {
+        throw EntityImageException(
+            ErrorMessageHandler::Format("display_engine", 15, "EntityImage::Read"), __LINE__);
+    }
+    r.Int(firstImage);
+    r.Int(currentImage);
+    r.Int(baseImage);
+    r.Int(imageCount);
+    r.Int(initialImage);
+    r.Int(extraImage);
+    r.Int(usesSharedGallery);
+    r.Since(22).Int(defaultWidth);
+    r.Since(22).Int(defaultHeight);
+    if constexpr (Record::Reading()) LoadStoredGallery();
+    DescribeOverlays(r);
+    r.Int(overlayImage);
+    for (uint8_t& frame : animationFrames)
+        r.Int(frame);
+    r.Int(animationLength);
+    r.Int(animationPosition);
+    r.Int(frameRate);
+    r.Int(frameCounter);
+    r.Int(width);
+    r.Int(height);
+    r.Int(inMainCamera);
+    // Worlds of up to version 24 hold no transparency, and of up to 33 none that means anything.
+    if (version > 24 || IsVillage()) {
+        r.Int(transparencyOn);
+        r.Int(transparency);
+    }
+    if constexpr (Record::Reading()) {
+        RepairNumbers();
+        const bool meant = version > 33 || IsVillage();
+        SetTransparency(meant ? transparency : 0, meant && transparencyOn);
+    }
+    if (version >= 49) {
+        r.Int(tinted);
+        for (int16_t& value : tint)
+            Raw(r, value);
+        if constexpr (Record::Reading()) ApplyTint();
+    }
+    if (version >= 42) {
+        DescribeEffects(r);
+    } else if (version >= 22 && IsDirectDisplay()) {
+        DescribeOldEffects(r);
+    }
+    if (version >= 51) DescribeShader(r);
+    if constexpr (Record::Reading()) {
+        sprite.plane = plane;
+        sprite.cameraShy = cameraShy;
+        PlaceSprite();
+        // A subclass with a gallery of its own shows itself when that is there.
+        if (inMainCamera) {
+            ShowInMainCamera(false);
+        } else {
+            MainCamera::Instance().RemoveEntityImage(this, false);
+        }
+    }
+}
+PERSISTENT_RECORD(EntityImage)
+
+void EntityImage::LoadStoredGallery() {
+    if (!usesSharedGallery || galleryFile.GetName().empty()) return;
+    try {
+        ChangeGallery(FilePath(galleryFile), firstImage, 0, false);
+    } catch (const Gallery::GalleryException&) {
+        // The file has fewer images than it had. That is no reason to lose the world.
+    }
+}
+
+void EntityImage::ShowStoredImage() {
+    try {
+        UpdateSpriteImage();
+    } catch (const Gallery::GalleryException&) {
+        // As above.
+    }
+}
+
+// These come from a file, index the frames and are calculated with.
+void EntityImage::RepairNumbers() {
+    width = std::clamp(width, 0, LongestSide);
+    height = std::clamp(height, 0, LongestSide);
+    if (animationLength < 0 || animationLength > static_cast<int32_t>(animationFrames.size())) {
+        animationLength = 0;
+    }
+    if (animationPosition < 0 || animationPosition >= animationLength) animationPosition = 0;
+    if (frameRate < 1) frameRate = 1;
+    frameCounter = std::max(frameCounter, 0) % frameRate;
+}
+
+template <class Record>
+void EntityImage::DescribeOverlays(Record& r) {
+    const auto restore = [&](const FilePath& path, int32_t id) {
+        if (path.GetName().empty()) return;
+        overlayGalleryFiles[id] = path;
+        if (usesSharedGallery) SetOverlayGallery(path, id);
+    };
+    if (r.Version() >= 45) {
+        auto count = static_cast<int32_t>(overlayGalleryFiles.size());
+        r.Int(count);
+        if constexpr (Record::Reading()) {
+            for (; count > 0; --count) {
+                int32_t id = 0;
+                FilePath path;
+                r.Int(id);
+                r.Value(path);
+                restore(path, id);
+            }
+        } else {
+            for (auto& [id, path] : overlayGalleryFiles) {
+                r.Int(id);
+                r.Value(path);
+            }
+        }
+        return;
+    }
+    // Older worlds hold the one overlay gallery of id 0.
+    FilePath path;
+    if (!Record::Reading() && !sprite.overlayGalleries.empty()) {
+        const auto first = overlayGalleryFiles.find(0);
+        if (first != overlayGalleryFiles.end()) path = first->second;
+    }
+    r.Value(path);
+    if (Record::Reading()) restore(path, 0);
+    FilePath unused;
+    if (IsVillage()) r.Value(unused);
+}
+
+template <class Record>
+void EntityImage::DescribeEffects(Record& r) {
+    DrawOptions o;
+    if (!Record::Reading()) o = sprite.Options();
+    auto rotation = static_cast<int16_t>(o.Rotation);
+    Raw(r, rotation);
+    r.Int(scaleOn);
+    r.Float(o.Scale);
+    r.Int(o.UseSize);
+    r.Int(o.Width);
+    r.Int(o.Height);
+    r.Int(o.UseShadow);
+    r.Int(o.ShadowTransparency);
+    r.Int(o.ShadowOffsetX);
+    r.Int(o.ShadowOffsetY);
+    r.Int(o.UseGlow);
+    r.Byte(o.GlowRed);
+    r.Byte(o.GlowGreen);
+    r.Byte(o.GlowBlue);
+    r.Since(48).Int(o.GlowRadius);
+    if (r.Version() >= 57) {
+        r.Int(o.KeepPivotInPlace);
+        r.Float(o.PivotX);
+        r.Float(o.PivotY);
+    }
+    if constexpr (Record::Reading()) {
+        o.Rotation = static_cast<uint16_t>(static_cast<uint16_t>(rotation) % 360);
+        o.UseScale = scaleOn && o.Scale > 0;
+        o.UseSize = o.UseSize && o.Width > 0 && o.Height > 0;
+        if (!o.KeepPivotInPlace) o.PivotX = o.PivotY = 0;
+        o.KeepInRange();
+        sprite.EditOptions() = o;
+    }
+}
+
+// The one effect that worlds of dialect 2 could hold between versions 22 and 41.
+template <class Record>
+void EntityImage::DescribeOldEffects(Record& r) {
+    enum Kind {
+        None = 100,
+        Transparent = 101,
+        Scaled = 103,
+        Shadowed = 104,
+        Mirrored = 108,
+        Flipped = 109,
+        Stretched = 110
+    };
+    DrawOptions& o = sprite.EditOptions();
+    int32_t present = 1;
+    r.Int(present);
+    if (present == 0) return;
+    int32_t kind = o.UseSize ? Stretched : o.UseScale ? Scaled : o.UseShadow ? Shadowed : None;
+    int32_t shown = static_cast<int32_t>(currentImage);
+    float scale = o.Scale;
+    uint16_t stored = 0, shadow = static_cast<uint16_t>(o.ShadowTransparency);
+    Point offset{o.ShadowOffsetX, o.ShadowOffsetY};
+    uint16_t newWidth = static_cast<uint16_t>(o.Width), newHeight = static_cast<uint16_t>(o.Height);
+    r.Int(kind);
+    r.Int(shown);
+    r.Int(scaleOn);
+    r.Float(scale);
+    Raw(r, stored);
+    Raw(r, shadow);
+    r.Int(offset.x);
+    r.Int(offset.y);
+    Raw(r, newWidth);
+    Raw(r, newHeight);
+    if (!Record::Reading()) return;
+    // The first of these files counted the same kinds from 1.
+    switch (kind < None ? kind + None : kind) {
+        case Transparent:
+        case Transparent + 1:
+            SetTransparency(stored, true);
+            break;
+        case Scaled:
+            o.UseScale = scale > 0;
+            o.Scale = scale;
+            break;
+        case Shadowed:
+        case Shadowed + 1:
+            o.UseShadow = true;
+            o.ShadowTransparency = shadow;
+            o.ShadowOffsetX = offset.x;
+            o.ShadowOffsetY = offset.y;
+            break;
+        case Mirrored:
+            SetMirrored(true);
+            break;
+        case Flipped:
+            SetFlipped(true);
+            break;
+        case Stretched:
+            o.UseSize = newWidth != 0 && newHeight != 0;
+            o.Width = newWidth;
+            o.Height = newHeight;
+            break;
+        default:
+            break;
+    }
+    o.KeepInRange();
+}
+
+template <class Record>
+void EntityImage::DescribeShader(Record& r) {
+    r.Text(shaderName);
+    ShaderParams params = shaderParams ? *shaderParams : ShaderParams{};
+    const auto numbers = [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; ++i)
+            r.Float(params[i]);
+    };
+    numbers(0, 8);
+    if (r.Version() >= 52) numbers(8, 16);
+    if (r.Version() >= 53) {
+        r.Int(shaderExtent.left);
+        r.Int(shaderExtent.top);
+        r.Int(shaderExtent.right);
+        r.Int(shaderExtent.bottom);
+    }
+    if (r.Version() >= 55) numbers(16, params.size());
+    if constexpr (Record::Reading()) {
+        const bool any = std::any_of(params.begin(), params.end(), [](float p) { return p != 0; });
+        shaderParams = any ? std::make_unique<ShaderParams>(params) : nullptr;
+        ApplyShader();
+    }
+}
+
+std::unique_ptr<PersistentObject> EntityImage::GetSaveSubstitute(VivarionsArchive& archive) {
+    const int version = archive.GetVersion();
+    if (version > 48 || !tinted || typeid(*this) != typeid(EntityImage) || !sprite.gallery ||
+        (version < 42 && IsDirectDisplay())) {
+        return nullptr;
+    }
+    TintManager colours;
+    colours.BuildTintTable(tint[0], tint[1], tint[2], static_cast<uint8_t>(tint[3]),
+                           static_cast<uint8_t>(tint[4]));
+    const uint32_t first = std::min({firstImage, baseImage, currentImage});
+    const uint32_t count = GetGalleryCount();
+    if (colours.IsNeutral() || first >= count) return nullptr;
+    try {
+        auto clone = std::make_unique<ClonedEntityImage>(galleryFile, plane, position.x, position.y,
+                                                         first, count - first);
+        clone->SetDefaultSize(static_cast<int32_t>(defaultWidth),
+                              static_cast<int32_t>(defaultHeight));
+        clone->sprite.gallery->ApplyTint(colours);
+        const auto moved = [&](uint32_t image) { return image < first ? 0 : image - first; };
+        clone->cameraShy = cameraShy;
+        clone->currentImage = moved(currentImage);
+        clone->baseImage = moved(baseImage);
+        clone->initialImage = moved(initialImage);
+        clone->extraImage = moved(extraImage);
+        clone->overlayImage = overlayImage;
+        clone->animationFrames = animationFrames;
+        clone->animationLength = animationLength;
+        clone->animationPosition = animationPosition;
+        clone->frameRate = frameRate;
+        clone->frameCounter = frameCounter;
+        clone->width = width;
+        clone->height = height;
+        clone->inMainCamera = inMainCamera;
+        clone->transparencyOn = transparencyOn;
+        clone->transparency = transparency;
+        return clone;
+    } catch (const BasicException&) {
+        // The picture itself is then written, without its tint.
+        return nullptr;
+    }
+}

@@ -1,0 +1,11 @@
+#include "foundation/app_state.h"
+
+#include <numeric>
+
+AppState appState;
+
+float AppState::GetPace() const {
+    const int32_t sum = std::accumulate(tickDurations.begin(), tickDurations.end(), 0);
+    const double period = tickLength * static_cast<double>(worldSpeed) / 50.0;
+    return static_cast<float>(sum) / 10.0f / static_cast<float>(period);
+}

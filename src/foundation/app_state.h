@@ -1,0 +1,94 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// Values that the whole program shares: what it runs, how fast, and what scripts or the window ask
+// of the next tick. All of it is read and written on the main thread. The members hold their values
+// from before `main` starts; user.cfg, machine.cfg and scripts change them later.
+struct AppState {
+    // Game
+    std::string gameName;
+    std::string languageVersion;  // of the engine and its modules, for pages about the language
+    int32_t dialect = 0;          // 0 standard, 1 village, 2 direct display
+    bool autoKill = false;        // an agent whose script fails is killed instead of reported
+    bool screenSaverMode = false;
+    bool screenSaverPreview = false;
+    bool screenSaverConfiguration = false;
+
+    // Time
+    int32_t tickLength = 50;        // BUZZ: milliseconds between two ticks at normal speed
+    int32_t worldSpeed = 50;        // WSPD: 50 is normal, smaller is faster
+    uint32_t tickCount = 0;         // ticks since the program started
+    uint32_t tickStart = 0;         // when the current tick began, in SDL's milliseconds
+    int32_t lastTickInterval = -1;  // milliseconds between the starts of the last two ticks
+    uint64_t runTime = 0;           // milliseconds of unpaused world time
+    std::array<int32_t, 10> tickDurations = {45, 45, 45, 45, 45, 45, 45, 45, 45, 45};
+    uint32_t nextTickDuration = 0;  // the slot of tickDurations that the next tick fills
+
+    // Main loop
+    bool running = true;           // false while paused for debugging
+    bool singleStep = false;       // run one tick although paused
+    bool quit = false;             // leave the main loop
+    bool displayRendering = true;  // WOLF: draw frames
+    bool fastTicks = false;        // WOLF: a tick in every round, without pacing
+    bool refreshOnce = false;      // WOLF: draw one frame even when frames are off
+    bool occluded = false;         // nobody can see the window
+    bool toggleFullScreen = false;
+    uint64_t resizeTime = 0;  // when the window last changed its size; 0: that is dealt with
+    int32_t newWidth = 0;
+    int32_t newHeight = 0;
+    int32_t maxFramesPerSecond = 0;  // 0: no cap
+
+    // Room changes
+    bool screenTransitions = true;
+    int32_t screenTransitionTime = 150;  // milliseconds for each phase
+
+    // Requests, carried out at the start of the next tick in this order
+    bool displaySettingsError = false;
+    bool windowMoved = false;
+    bool refreshView = false;   // the view changed its size or mode
+    bool refreshTitle = false;  // the window's title shows the zoom and the interface's scale
+    bool saveRequested = false;
+    bool quitRequested = false;
+    std::string pendingWorldName;  // the world to switch to; empty: stay
+    bool worldFailed = false;      // neither the wanted world nor its backup could be loaded
+    // Image files that have the wrong pixel format and couldn't be changed; shown and emptied.
+    std::vector<std::string> imageConversionFailures;
+
+    // How long the last ten ticks took on average, as a share of the time that one may take.
+    float GetPace() const;
+
+    // Profiler of agents: ticks, and the sum of their paces
+    int32_t profiledTicks = 0;
+    double profiledPace = 0;
+
+    // Choices of the player that others go by
+    bool itOverrideScripts = true;  // creatures act on an agent by its own scripts
+    float offScreenSounds = 1;      // how loud agents outside the view are
+    int32_t zoomSounds = 2;         // 0 to 2: what zooming out does to sounds
+    bool resumeSounds = true;
+
+    // Scrolling, at the window's edges only in full screen unless the player wants it always
+    bool windowedEdgeScrolling = false;
+    bool typing = false;  // a text part wants the letters, so they don't scroll
+    std::array<uint8_t, 4> scrollKeys = {37, 39, 38, 40};  // left, right, up, down
+    int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
+    std::vector<uint8_t> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
+    std::vector<uint8_t> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
+
+    // Copies of GAME variables, made after a world is loaded and when scripts ask for it
+    float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks
+    float wireSnapDistance = 800;
+    bool soundsAtMaximumLevel = false;
+
+    // Debugging aids of the keyboard
+    bool skeletonDoubleSpeed = false;
+    bool attentionHighlight = false;
+    int32_t permissionHighlight = 0;
+    int32_t mapLinePlane = 9998;
+};
+
+extern AppState appState;

@@ -1,0 +1,28 @@
+#include "map/meta_room.h"
+
+#include "foundation/record.h"
+
+template <class Record>
+void MetaRoom::Describe(Record& r) {
+    r.Int(id);
+    r.Float(left);
+    r.Float(top);
+    r.Float(rightEdge);
+    r.Float(bottomEdge);
+    r.Float(width);
+    r.Float(height);
+    r.List(rooms, [](auto& each, int& room) { each.Int(room); });
+    std::vector<std::string> names(backgrounds.begin(), backgrounds.end());
+    r.List(names, [](auto& each, std::string& name) { each.Text(name); });
+    r.Text(background);
+    r.Text(music);
+    r.Since(51).Text(shader);
+    for (int i = 0; i < 64; ++i)
+        r.Since(i < 8 ? 51 : i < 16 ? 52 : 55).Float(shaderParameters[i]);
+    r.Since(59).Int(wraps);
+    if (r.Reading()) {
+        backgrounds = {names.begin(), names.end()};
+        cameraPosition = {left, top};
+    }
+}
+PERSISTENT_RECORD(MetaRoom)
