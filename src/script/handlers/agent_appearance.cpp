@@ -38,7 +38,7 @@ HELP(AgentHandlers, IntegerRV_ONTV) =
 std::int32_t AgentHandlers::IntegerRV_ONTV(VEXOMachine& machine) {
     AgentHandle agent = machine.FetchAgent();
     machine.FetchInteger();
-    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     return agent.GetAgentReference().IsOnScreen() ? 1 : 0;
 }
 

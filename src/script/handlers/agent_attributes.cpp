@@ -43,7 +43,7 @@ void SetImagePoint(VEXOMachine& machine, std::vector<Vector2> Agent::*points) {
     } else if (pose >= 0 && static_cast<std::size_t>(pose) < all.size()) {
         all[static_cast<std::size_t>(pose)] = point;
     } else {
-        VEXOMachine::ThrowRunError(65);
+        VEXOMachine::ThrowRunError(RunError::NoPickupPose);
     }
 }
 
@@ -72,7 +72,7 @@ void AgentHandlers::Command_ATTR(VEXOMachine& machine) {
     Agent& agent = *target;
     if (!agent.SetAttributes(attributes)) {
         const Vector2 place = agent.GetPosition();
-        VEXOMachine::ThrowRunError(24, double{place.x}, double{place.y});
+        VEXOMachine::ThrowRunError(RunError::OutsideRooms, double{place.x}, double{place.y});
     }
 }
 
@@ -111,7 +111,7 @@ void AgentHandlers::Command_BHVR(VEXOMachine& machine) {
     const std::int32_t permissions = machine.FetchInteger();
     Agent& agent = *target;
     if (appState.dialect != villageDialect && !HasPromisedScripts(agent, permissions)) {
-        VEXOMachine::ThrowRunError(115, permissions);
+        VEXOMachine::ThrowRunError(RunError::NoScriptToPermit, permissions);
     }
     agent.permissions = permissions;
 }
@@ -166,7 +166,7 @@ HELP(AgentHandlers, IntegerRV_CLIK) =
 std::int32_t AgentHandlers::IntegerRV_CLIK(VEXOMachine& machine) {
     const std::int32_t which = machine.FetchInteger();
     const Agent& agent = machine.RequireTarg();
-    if (which < 0 || which > 3) VEXOMachine::ThrowRunError(89);
+    if (which < 0 || which > 3) VEXOMachine::ThrowRunError(RunError::NoClickAction);
     if (agent.clickStep == -1) return which == 0 && agent.clickAction == -2 ? -1 : -2;
     return which == 0 ? agent.clickStep + 1
                       : agent.clickMessages[static_cast<std::size_t>(which - 1)];

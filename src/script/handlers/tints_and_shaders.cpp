@@ -53,7 +53,7 @@ ShaderParams FetchShaderParams(VEXOMachine& machine) {
     const HeldVariable variable(machine);
     VEXOVar::Sequence& list = variable.GetList();
     ShaderParams params{};
-    if (list.size() > params.size()) VEXOMachine::ThrowRunError(133);
+    if (list.size() > params.size()) VEXOMachine::ThrowRunError(RunError::TooManyShaderParameters);
     for (std::size_t i = 0; i < list.size(); ++i) {
         switch (list[i].GetKind()) {
             case VEXOVar::Kind::Integer:
@@ -63,7 +63,7 @@ ShaderParams FetchShaderParams(VEXOMachine& machine) {
                 params[i] = list[i].GetFloat();
                 break;
             default:
-                VEXOMachine::ThrowRunError(28);
+                VEXOMachine::ThrowRunError(RunError::NotNumber);
         }
     }
     return params;
@@ -76,16 +76,17 @@ void CheckShader(const std::string& name, bool forWholeScreen) {
         (forWholeScreen && !engine.SupportsFullscreenShaders())) {
         return;
     }
-    if (!ShaderPack::FileExists(name)) VEXOMachine::ThrowRunError(132, name);
+    if (!ShaderPack::FileExists(name)) VEXOMachine::ThrowRunError(RunError::NoShader, name);
     const ShaderPack* pack = ShaderPack::Load(name);
-    if (!pack) VEXOMachine::ThrowRunError(134, name);
-    if (forWholeScreen && pack->readsScene) VEXOMachine::ThrowRunError(135, name);
-    if (!engine.LoadShaderPack(name)) VEXOMachine::ThrowRunError(134, name);
+    if (!pack) VEXOMachine::ThrowRunError(RunError::BadShader, name);
+    if (forWholeScreen && pack->readsScene)
+        VEXOMachine::ThrowRunError(RunError::ShaderReadsScene, name);
+    if (!engine.LoadShaderPack(name)) VEXOMachine::ThrowRunError(RunError::BadShader, name);
 }
 
 MetaRoom& RequireMetaRoom(std::int32_t id) {
     MetaRoom* room = World::Current()->GetMap().GetMetaRoom(id);
-    if (!room) VEXOMachine::ThrowRunError(38);
+    if (!room) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     return *room;
 }
 
