@@ -11,7 +11,7 @@
 namespace {
 
 bool HoldsOldestFirst(int version) {
-    return version > 60 || (version <= 38 && appState.dialect == 1);
+    return version > 60 || (version <= 38 && appState.dialect == Dialect::Village);
 }
 
 constexpr std::int32_t noAgent = -1;

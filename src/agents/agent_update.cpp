@@ -102,10 +102,10 @@ void Agent::UpdateMovement() {
 
 // A new picture may be larger than the place where the agent stands.
 void Agent::CheckNewSize() {
-    constexpr std::int32_t village = 1;
     if (!notYetPlaced && TestAttributes(Attribute::sufferCollisions) &&
         movementState == Movement::autonomous && previousWidth > 0 && previousHeight > 0 &&
-        !HasType(creatureAgentBit) && appState.dialect != village && !TestCurrentPosition(false)) {
+        !HasType(creatureAgentBit) && appState.dialect != Dialect::Village &&
+        !TestCurrentPosition(false)) {
         const auto whole = [](float size) { return ToInt32(RoundEven(size)); };
         ReportRunError(VEXOMachineRunError(ErrorMessageHandler::Format(
             "invalid_map_error", 0, "Agent::Update", whole(previousWidth), whole(previousHeight),

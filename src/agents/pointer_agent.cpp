@@ -235,9 +235,9 @@ bool PointerAgent::ActLeft() {
     return true;
 }
 
-// In the strict dialect whatever lies on top keeps clicks from what is below.
+// In the standard dialect whatever lies on top keeps clicks from what is below.
 AgentHandle PointerAgent::FindClickTarget() {
-    if (appState.dialect != 0) {
+    if (appState.dialect != Dialect::Standard) {
         return FindTopmostAgentUnder(Attribute::activateable, Attribute::activateable);
     }
     const AgentHandle top = FindTopmostAgentUnder(0, 0);

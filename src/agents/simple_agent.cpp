@@ -333,7 +333,7 @@ void SimpleAgent::ReapplyShader() {
 template <class Record>
 void SimpleAgent::Describe(Record& r) {
     r.Int(ownPlane);
-    if (appState.dialect == 2 && r.Version() <= 41) DescribeOldTint(r);
+    if (appState.dialect == Dialect::DirectDisplay && r.Version() <= 41) DescribeOldTint(r);
     r.Since(32).Int(imageIsClone);
 }
 

@@ -23,7 +23,7 @@
 //
 // Images are counted in three ways. Scripts say POSE, counted from the base image; BASE, counted
 // from the first image that this picture may use; and this class keeps places in the gallery.
-// Dialects 1 and 2 tolerate places that lie outside, and show another image.
+// Two dialects tolerate places that lie outside, and show another image.
 //
 // A picture without a gallery is transparent and has no size.
 class EntityImage : public PersistentObject {

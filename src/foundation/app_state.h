@@ -5,6 +5,10 @@
 #include <string>
 #include <vector>
 
+// The family of games that is played. Each has written its worlds, and uses a few words of the
+// language, in its own way.
+enum class Dialect : std::int32_t { Standard, Village, DirectDisplay };
+
 // Values that the whole program shares: what it runs, how fast, and what scripts or the window ask
 // of the next tick. All of it is read and written on the main thread. The members hold their values
 // from before `main` starts; user.cfg, machine.cfg and scripts change them later.
@@ -12,8 +16,8 @@ struct AppState {
     // Game
     std::string gameName;
     std::string languageVersion;  // of the engine and its modules, for pages about the language
-    int32_t dialect = 0;          // 0 standard, 1 village, 2 direct display
-    bool autoKill = false;        // an agent whose script fails is killed instead of reported
+    Dialect dialect = Dialect::Standard;
+    bool autoKill = false;  // an agent whose script fails is killed instead of reported
     bool screenSaverMode = false;
     bool screenSaverPreview = false;
     bool screenSaverConfiguration = false;

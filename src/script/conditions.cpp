@@ -12,7 +12,7 @@ namespace {
 // of them being evaluated.
 bool IsShortCircuiting() {
     static const char* const setting = std::getenv("K7Q_SHORT_CIRCUIT");
-    return setting ? *setting != '0' : appState.dialect == 0;
+    return setting ? *setting != '0' : appState.dialect == Dialect::Standard;
 }
 
 bool Compare(const std::string& left, const std::string& right, int comparison) {

@@ -34,7 +34,7 @@ TEST(Dictionary, KeepsItsNumbers) {
 
 // A row with a slip in it would compile to code that its handler misreads.
 TEST(Dictionary, RowsAreSound) {
-    for (std::int32_t dialect : {0, 1, 2}) {
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Village, Dialect::DirectDisplay}) {
         const VEXODescription description(dialect);
         for (const auto& table : description.GetTables()) {
             for (const OpSpec& entry : table) {

@@ -106,11 +106,10 @@ HELP(AgentHandlers, Command_BHVR) =
     "activate 2<br>4 - deactivate<br>8 - hit<br>16 - eat<br>32 - pick up<br>It is an error when "
     "the agent has no script for something that it permits, other than to be picked up.";
 void AgentHandlers::Command_BHVR(VEXOMachine& machine) {
-    constexpr std::int32_t villageDialect = 1;
     const Target target(machine);
     const std::int32_t permissions = machine.FetchInteger();
     Agent& agent = *target;
-    if (appState.dialect != villageDialect && !HasPromisedScripts(agent, permissions)) {
+    if (appState.dialect != Dialect::Village && !HasPromisedScripts(agent, permissions)) {
         VEXOMachine::ThrowRunError(RunError::NoScriptToPermit, permissions);
     }
     agent.permissions = permissions;

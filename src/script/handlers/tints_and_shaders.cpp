@@ -16,8 +16,6 @@
 namespace {
 
 constexpr std::int32_t lastTint = 255;
-constexpr std::int32_t villageDialect = 1;
-constexpr std::int32_t directDisplayDialect = 2;
 
 // The world's tint of that number. Those between the known ones and it change nothing yet.
 TintManager& GetWorldTint(std::int32_t index) {
@@ -262,7 +260,7 @@ HELP(DisplayHandlers, Command_SCLE) =
     "is twice as large.  Set yesOrNo to 1 to switch scaling on and to 0 to switch it off.  The "
     "size that the agent has for walls and other agents stays the same.";
 void DisplayHandlers::Command_SCLE(VEXOMachine& machine) {
-    if (appState.dialect == villageDialect) {
+    if (appState.dialect == Dialect::Village) {
         const std::int32_t pose = machine.FetchInteger();
         const float factor = machine.FetchFloat();
         machine.RequireTarg().SetScaleFactor(pose, factor, machine.GetPart());
@@ -296,7 +294,7 @@ HELP(DisplayHandlers, Command_ALPH) =
 void DisplayHandlers::Command_ALPH(VEXOMachine& machine) {
     std::int32_t alpha = machine.FetchInteger();
     std::int32_t on = machine.FetchInteger();
-    if (appState.dialect == villageDialect) std::swap(alpha, on);
+    if (appState.dialect == Dialect::Village) std::swap(alpha, on);
     machine.RequireTarg().SetAlpha(alpha, on != 0, machine.GetPart());
 }
 
@@ -310,7 +308,7 @@ void DisplayHandlers::Command_SHAD(VEXOMachine& machine) {
     const std::int32_t y = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
     // Images count the way from the shadow to the agent.
-    const std::int64_t sign = appState.dialect == directDisplayDialect ? 1 : -1;
+    const std::int64_t sign = appState.dialect == Dialect::DirectDisplay ? 1 : -1;
     machine.RequireTarg().SetShadow(value, ToInt32(sign * x), ToInt32(sign * y), on);
 }
 
