@@ -53,10 +53,9 @@ void Agent::Update() {
     }
     if (highlighted || showCore || (appState.permissionHighlight & permissions)) DrawOverlays();
     if (windowResizePending) {
-        constexpr std::int32_t busy = 2;
         const VEXOVar& zero = VEXOVar::NoParameter;
-        windowResizePending =
-            ExecuteScriptForEvent(ScriptEvent::windowResized, zero, zero, zero) == busy;
+        windowResizePending = ExecuteScriptForEvent(ScriptEvent::windowResized, zero, zero, zero) ==
+                              ScriptStart::Busy;
         if (garbaged) return;
     }
     if (timerRate > 0 && ++timerCounter >= timerRate) {

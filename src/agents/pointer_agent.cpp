@@ -64,8 +64,9 @@ Vector2 PointerAgent::GetInterfaceHotspot() const {
 }
 
 Vector2 PointerAgent::GetHotspotForAgent(const AgentHandle& agent) const {
-    return agent.IsLive() && agent.GetAgentReference().screenLayer == 1 ? GetInterfaceHotspot()
-                                                                        : GetHotspot();
+    return agent.IsLive() && agent.GetAgentReference().screenLayer == ScreenLayer::Screen
+               ? GetInterfaceHotspot()
+               : GetHotspot();
 }
 
 AgentHandle PointerAgent::FindAgentUnderPointer() const {

@@ -41,14 +41,13 @@ bool IsOccluded() {
 // While a debugger holds the game before an instruction, the window still answers, and so do
 // requests. The Pause key ends the stepping.
 void HandleEventsOfHeldGame() {
-    constexpr std::int32_t pauseKey = 19;
     SDL_Event event;
     const int patience = RequestInterface::Instance().IsRequestPending() ? 0 : 50;
     for (bool found = SDL_WaitEventTimeout(&event, patience); found;
          found = SDL_PollEvent(&event)) {
         if (event.type == wakeEvent) continue;
         HandleSDLEvent(event);
-        if (event.type == SDL_EVENT_KEY_DOWN && ToVirtualKey(event.key.key) == pauseKey) {
+        if (event.type == SDL_EVENT_KEY_DOWN && ToVirtualKey(event.key.key) == Key::pause) {
             debugState.holding = false;
             debugState.tackedAgent = nullptr;
         }

@@ -53,7 +53,7 @@ void EntityImageWithEmbeddedCamera::SetPlane(int32_t newPlane) {
     main.AddDrawable(&camera->GetSprite());
 }
 
-void EntityImageWithEmbeddedCamera::SetDrawKind(int32_t kind) {
+void EntityImageWithEmbeddedCamera::SetDrawKind(ScreenLayer kind) {
     EntityImage::SetDrawKind(kind);
     if (camera) camera->GetSprite().SetScreenLayer(kind);
 }

@@ -33,7 +33,7 @@ void CameraSprite::Draw() {
     Rect shown = {screenPosition.x, screenPosition.y, screenPosition.x + bounds.Width(),
                   screenPosition.y + bounds.Height()};
     Rect source = {0, 0, target->width, target->height};
-    if (ScreenLayer() == 0) {
+    if (GetScreenLayer() == ScreenLayer::World) {
         const Rect whole = shown;
         const Rect screen = engine.GetViewRect();
         shown = {std::max(shown.left, screen.left), std::max(shown.top, screen.top),

@@ -97,7 +97,7 @@ void EntityImage::SetPlane(int32_t newPlane) {
     }
 }
 
-void EntityImage::SetDrawKind(int32_t kind) {
+void EntityImage::SetDrawKind(ScreenLayer kind) {
     drawKind = kind;
     sprite.SetScreenLayer(kind);
 }

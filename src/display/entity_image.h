@@ -54,8 +54,8 @@ public:
     int32_t GetWidth() const { return width; }
     int32_t GetHeight() const { return height; }
     // 0 the world, 1 to 4 the layers over it, see DrawableObject.
-    virtual void SetDrawKind(int32_t kind);
-    int32_t GetDrawKind() const { return drawKind; }
+    virtual void SetDrawKind(ScreenLayer kind);
+    ScreenLayer GetDrawKind() const { return drawKind; }
 
     // ---- Being seen
     // ------------------------------------------------------------------------------
@@ -222,7 +222,7 @@ protected:
     int32_t plane = 0;
     int32_t width = 0;
     int32_t height = 0;
-    int32_t drawKind = 0;
+    ScreenLayer drawKind = ScreenLayer::World;
     bool cameraShy = false;
     bool inMainCamera = true;
     bool wasInMainCamera = false;

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/virtual_keys.h"
+
 // The family of games that is played. Each has written its worlds, and uses a few words of the
 // language, in its own way.
 enum class Dialect : std::int32_t { Standard, Village, DirectDisplay };
@@ -78,7 +80,7 @@ struct AppState {
     // Scrolling, at the window's edges only in full screen unless the player wants it always
     bool windowedEdgeScrolling = false;
     bool typing = false;  // a text part wants the letters, so they don't scroll
-    std::array<uint8_t, 4> scrollKeys = {37, 39, 38, 40};  // left, right, up, down
+    std::array<uint8_t, 4> scrollKeys = {Key::left, Key::right, Key::up, Key::down};
     int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
     std::vector<uint8_t> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
     std::vector<uint8_t> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};

@@ -13,11 +13,11 @@ namespace {
 constexpr struct {
     std::int32_t permission;
     std::int32_t event;
-} promisedEvents[] = {{1, ScriptEvent::activate1},
-                      {2, ScriptEvent::activate2},
-                      {4, ScriptEvent::deactivate},
-                      {8, ScriptEvent::hit},
-                      {16, ScriptEvent::eat}};
+} promisedEvents[] = {{Permission::activate1, ScriptEvent::activate1},
+                      {Permission::activate2, ScriptEvent::activate2},
+                      {Permission::deactivate, ScriptEvent::deactivate},
+                      {Permission::hit, ScriptEvent::hit},
+                      {Permission::eat, ScriptEvent::eat}};
 
 bool HasPromisedScripts(const Agent& agent, std::int32_t permissions) {
     for (const auto& promise : promisedEvents) {
