@@ -38,7 +38,6 @@ struct Map::Record {
 
 namespace {
 
-
 template <class Stream, class Thing>
 void DescribeTable(Stream& r, std::vector<Thing*>& table, int highestID, int limit) {
     if (highestID < -1 || highestID >= limit) {

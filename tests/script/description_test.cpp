@@ -18,7 +18,7 @@ TEST(Dictionary, KeepsItsNumbers) {
         {VariableTable, "OV99", 199}, {VariableTable, "MV00", 200}, {VariableTable, "ZIDA", 310},
         {IntegerTable, "FMCT", 173},  {IntegerTable, "PRAY", 175},  {StringTable, "PRAY", 49},
         {AgentTable, "PRT:", 24}};
-    const VEXODescription description(0);
+    const VEXODescription description(Dialect::Standard);
     for (const auto& row : fixed) {
         const OpSpec* entry = description.Find(row.table, row.name);
         ASSERT_TRUE(entry) << row.name;
