@@ -264,12 +264,13 @@ public:
 
     AgentHandle GetCarrier() final { return carrier; }
     AgentHandle GetCarried() override { return carriedAgent; }
-    virtual bool ReleaseCarriedIfGone();  // true when it carries nothing
-    // Callers see to it that the carrier is free and nobody else carries the other.
+    virtual bool CanCarry(const Agent& other) const;  // it has a hand free, or room for it
+    // Callers see to it that the carrier can, and that nobody else carries the other.
     virtual void PickUp(const AgentHandle& other);
     virtual void Drop(const AgentHandle& other);
     bool DropFromCarrier(AgentHandle from, const VEXOVar& p1, const VEXOVar& p2,
                          bool force) override;
+    void BecomeFree();  // what it is when nobody carries it any more
     bool IsOutsideCarryChain(const AgentHandle& candidate) const;
     // The vehicle with a closed cabin that an agent sits in, be it in the hand of a passenger.
     static AgentHandle GetEnclosingClosedVehicle(AgentHandle agent);
@@ -443,10 +444,11 @@ public:
 
     // ---- Wires ----------------------------------------------------------------------------------
 
-    // Each replaces the port that had the number. Numbers out of range are ignored.
+    // Each replaces the port that had the number, or only removes it. Numbers out of range are
+    // ignored.
     void SetInputPort(std::int32_t number, std::unique_ptr<InputPort> port);
     void SetOutputPort(std::int32_t number, std::unique_ptr<OutputPort> port);
-    Port* FindPortAt(Vector2 point, bool& isInput);
+    Port* FindPortAt(Vector2 point);
 
     PortBundle ports;
     std::int32_t wirePhase = 0;  // 0 to 7: lets the dashes of its wires move
@@ -459,6 +461,8 @@ public:
 
     PERSISTENT_MEMBERS(Agent)
     bool IsExportable() const override { return true; }
+    // After all agents have been read: ends links of which a damaged archive knew one end only.
+    virtual void DropBadLinks() { ports.DropBadWires(); }
     // Whether an export needs more than the compatible format holds.
     virtual bool NeedsExtendedExport() const;
 
