@@ -7,21 +7,6 @@
 
 using ExportMode = VivarionsArchive::ExportMode;
 
-namespace {
-
-// A copy was written while somebody carried the agent, and nobody carries the new one.
-void Release(Agent& agent) {
-    const std::int32_t state = agent.GetMovementState();
-    if (state != Movement::inVehicle && state != Movement::carried) return;
-    agent.SetMovementState(agent.TestAttributes(Attribute::floatable) ? Movement::floating
-                                                                      : Movement::autonomous);
-    agent.ApplyPlane(agent.GetStoredPlane());
-    agent.SetCameraShy(agent.TestAttributes(Attribute::cameraShy) != 0);
-    agent.pickedOnScreen = false;
-}
-
-}  // namespace
-
 HELP(AgentHandlers, AgentRV_TWIN) =
     "Makes a copy of an agent, with its scripts, variables and picture, and returns it.  The "
     "original lets go of what it carries, and is dropped.  With 1 for agent_null the variables of "
@@ -67,7 +52,9 @@ AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
     }
     Agent& agent = handle.GetAgentReference();
     agent.BreakLinks();
-    Release(agent);
+    // It was written while somebody carried it, and nobody carries this one.
+    const std::int32_t state = agent.GetMovementState();
+    if (state == Movement::inVehicle || state == Movement::carried) agent.BecomeFree();
     AgentManager::Instance().AddAgent(handle);
     return handle;
 }
