@@ -126,7 +126,7 @@ void CompoundAgent::ApplyPlane(std::int32_t plane) {
     Agent::ApplyPlane(plane);
 }
 
-void CompoundAgent::SetImageScreenLayer(std::int32_t layer) {
+void CompoundAgent::SetImageScreenLayer(ScreenLayer layer) {
     for (const auto& part : parts) {
         if (part) part->SetScreenLayer(layer);
     }

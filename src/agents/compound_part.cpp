@@ -29,7 +29,7 @@ void CompoundPart::SetPlane(std::int32_t principalPlane) {
     if (image) image->SetPlane(ToInt32(std::int64_t{principalPlane} + planeOffset));
 }
 
-void CompoundPart::SetScreenLayer(std::int32_t layer) {
+void CompoundPart::SetScreenLayer(ScreenLayer layer) {
     if (image) image->SetDrawKind(layer);
 }
 

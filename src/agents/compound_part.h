@@ -40,7 +40,7 @@ public:
     // The agent has moved, or the part within it.
     virtual void UpdatePosition(Vector2 agentPosition);
     virtual void SetPlane(std::int32_t principalPlane);
-    virtual void SetScreenLayer(std::int32_t layer);
+    virtual void SetScreenLayer(ScreenLayer layer);
     // Changes the way in which the part is drawn.
     using ImageChange = std::function<void(EntityImage&)>;
     virtual void ChangeImages(const ImageChange& change);
