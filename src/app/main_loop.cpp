@@ -24,14 +24,14 @@ std::atomic<std::uint32_t> wakeEvent = 0;
 std::atomic<int> endRequests = 0;
 
 FramePacer::Display GetDisplay() {
-    const DisplayEngine* const engine = DisplayEngine::Existing();
+    const DisplayEngine* const engine = DisplayEngine::Current();
     if (!engine) return {};
     return {engine->IsVSyncOn(), engine->IsVSyncPacingTrusted(), engine->GetRefreshIntervalNs()};
 }
 
 // A program without a window is as one whose window is covered.
 bool IsOccluded() {
-    const DisplayEngine* const engine = DisplayEngine::Existing();
+    const DisplayEngine* const engine = DisplayEngine::Current();
     SDL_Window* const window = engine ? engine->GetWindow() : nullptr;
     constexpr SDL_WindowFlags covered =
         SDL_WINDOW_OCCLUDED | SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED;

@@ -13,7 +13,7 @@ CameraSprite::CameraSprite(const Camera& camera, bool remote)
 }
 
 CameraSprite::~CameraSprite() {
-    DisplayEngine* engine = DisplayEngine::Existing();
+    DisplayEngine* engine = DisplayEngine::Current();
     if (target && engine) engine->DestroyRenderTarget(target);
 }
 

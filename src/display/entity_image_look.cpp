@@ -63,7 +63,7 @@ void EntityImage::ApplyShader() {
     const ShaderMargins& wanted = shader.requestedMargins;
     shader.margins = {choose(wanted.left, bleed.left), choose(wanted.top, bleed.top),
                       choose(wanted.right, bleed.right), choose(wanted.bottom, bleed.bottom)};
-    if (DisplayEngine* engine = DisplayEngine::Existing()) engine->PreloadShaderPack(shaderName);
+    if (DisplayEngine* engine = DisplayEngine::Current()) engine->PreloadShaderPack(shaderName);
 }
 
 // ---- Drawing effects ----------------------------------------------------------------------------

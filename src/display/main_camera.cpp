@@ -29,7 +29,7 @@ MainCamera& MainCamera::Instance() {
     return *current;
 }
 
-MainCamera* MainCamera::Existing() {
+MainCamera* MainCamera::Current() {
     return current;
 }
 

@@ -19,7 +19,7 @@ std::uint32_t Letters(std::string_view name) {
 
 }  // namespace
 
-const VEXODescription& VEXODescription::Get() {
+const VEXODescription& VEXODescription::Instance() {
     static const VEXODescription description(appState.dialect);
     return description;
 }

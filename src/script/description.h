@@ -34,7 +34,7 @@ std::span<const DictionaryRow> GetDictionaryRows();
 class VEXODescription {
 public:
     // The dictionary of this program, built at the first call for the dialect in appState.
-    static const VEXODescription& Get();
+    static const VEXODescription& Instance();
 
     explicit VEXODescription(Dialect dialect);
 

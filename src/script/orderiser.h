@@ -14,7 +14,7 @@
 // filled in when their targets are known. One compiler may compile several texts in turn.
 class Orderiser {
 public:
-    explicit Orderiser(const VEXODescription& dictionary = VEXODescription::Get());
+    explicit Orderiser(const VEXODescription& dictionary = VEXODescription::Instance());
 
     // The compiled script, or none when the source holds an error: then text and position of the
     // first one can be asked for.

@@ -15,7 +15,7 @@ namespace {
 
 // The first category of agents that takes in a class, or -1.
 std::int32_t FindCategory(std::int32_t family, std::int32_t genus, std::int32_t species) {
-    const auto& categories = CreatureTables::Get().categories;
+    const auto& categories = CreatureTables::Instance().categories;
     const auto takes = [](std::int32_t own, std::int32_t given) {
         return own == 0 || own == given;
     };
