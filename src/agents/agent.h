@@ -15,6 +15,7 @@
 #include "agents/classifier.h"
 #include "agents/ports.h"
 #include "agents/voice.h"
+#include "creature/genome_store.h"
 #include "foundation/geometry.h"
 #include "foundation/record.h"
 #include "images/shader_params.h"
@@ -453,7 +454,7 @@ public:
 
     // ---- Genomes --------------------------------------------------------------------------------
 
-    GenomeStore genomes;
+    GenomeStore genomes{*this};
 
     // ---- Saving ---------------------------------------------------------------------------------
 

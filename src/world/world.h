@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "agents/agent_handle.h"
+#include "creature/history.h"
 #include "foundation/file_path.h"
 #include "images/shader_params.h"
 #include "images/tint_manager.h"
@@ -46,6 +47,7 @@ public:
 
     Map& GetMap() { return *map; }
     Scriptorium& GetScriptorium() { return *scriptorium; }
+    HistoryStore& GetHistories() { return histories; }
     std::uint32_t GetTick() const { return tick; }
     void SetTick(std::uint32_t value) { tick = value; }
     Calendar calendar;
@@ -174,6 +176,7 @@ private:
     std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
+    HistoryStore histories;
     AgentHandle selectedCreature;
     std::deque<WorldMessage> messages;
     std::multimap<std::uint32_t, WorldMessage> delayedMessages;  // by the tick when they are due
