@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "agents/agent_manager.h"
 #include "agents/machine_pool.h"
 #include "agents/screen_space.h"
 #include "display/entity_image.h"
-#include "display/main_camera.h"
 #include "foundation/log.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
@@ -39,7 +39,7 @@ void Agent::Trash() {
     }
     genomes.ClearAllSlots();
     if (movementState == Movement::floating) {
-        MainCamera::Instance().RemoveFloatingAgent(this);
+        AgentManager::Instance().RemoveFloatingAgent(this);
     }
     for (VEXOVar& variable : objectVariables)
         variable.SetInteger(0);

@@ -88,13 +88,13 @@ void Agent::SetImageScreenLayer(std::int32_t layer) {
 void Agent::SetMovementState(std::int32_t state) {
     if (state == movementState) return;
     if (movementState == Movement::floating) {
-        MainCamera::Instance().RemoveFloatingAgent(this);
+        AgentManager::Instance().RemoveFloatingAgent(this);
         floatsInWorldScale = false;
     }
     movementState = state;
     if (state == Movement::floating) {
         KeepFloatOffset(position);
-        MainCamera::Instance().AddFloatingAgent(this);
+        AgentManager::Instance().AddFloatingAgent(this);
     }
     RefreshScreenLayer();
 }

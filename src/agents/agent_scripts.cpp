@@ -6,7 +6,6 @@
 #include "agents/agent.h"
 #include "agents/machine_pool.h"
 #include "agents/script_event.h"
-#include "display/camera_world.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
@@ -39,8 +38,8 @@ void ShowInCamera(Vector2 point) {
     const int metaRoom = World::Current()->GetMap().GetMetaRoomIDForPoint(point);
     if (metaRoom == camera.GetMetaRoomID()) {
         camera.CentreOn(x, y, Camera::PanMode::Jump);
-    } else if (metaRoom >= 0 && cameraWorld.setMetaRoom) {
-        cameraWorld.setMetaRoom(metaRoom, 0, x, y, true);
+    } else if (metaRoom >= 0) {
+        World::Current()->SetMetaRoom(metaRoom, 0, x, y, true);
     }
     camera.Refresh();
 }

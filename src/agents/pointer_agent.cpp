@@ -35,13 +35,13 @@ void PointerAgent::Register() {
     typeBits = agentBit | simpleAgentBit | pointerAgentBit;
     movementState = Movement::mouseDriven;
     screenLayer = ComputeScreenLayer();
-    MainCamera::Instance().AddFloatingAgent(this);
+    AgentManager::Instance().AddFloatingAgent(this);
     MainCamera::Instance().pointerImage = image.get();
 }
 
 void PointerAgent::Trash() {
     MainCamera& camera = MainCamera::Instance();
-    camera.RemoveFloatingAgent(this);
+    AgentManager::Instance().RemoveFloatingAgent(this);
     if (camera.pointerImage == image.get()) camera.pointerImage = nullptr;
     wireOwner = nullptr;
     handHolder = nullptr;

@@ -1,9 +1,9 @@
 #include "agents/agent_copy.h"
 #include "agents/agent_manager.h"
-#include "net/modules.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
+#include "world/modules.h"
 
 using ExportMode = VivarionsArchive::ExportMode;
 
