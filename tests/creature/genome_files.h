@@ -8,7 +8,7 @@
 // A gene in words: what it is, and what its header says beyond the usual.
 struct GeneText {
     GeneKind kind;
-    std::string data;
+    std::string data = {};
     std::uint8_t id = 0;
     std::uint8_t stage = 0;
     std::uint8_t flags = 0;

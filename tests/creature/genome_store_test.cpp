@@ -96,8 +96,7 @@ TEST_F(GenomeStoreTest, NoMonikerLeavesTheFolder) {
         EXPECT_FALSE(store.CloneSlot(2, moniker));
         store.SetSlot(2, moniker);
         store.ClearSlot(2);
-        EXPECT_THROW(Genome().WriteFile(Genome::FileNameFromMoniker(moniker)),
-                     Genome::GenomeException);
+        EXPECT_EQ(Genome::FileNameFromMoniker(moniker), "");
     }
     EXPECT_EQ(game.Read("outside.gen"), "dna3gend");
 }

@@ -9,6 +9,8 @@
 
 namespace {
 
+using namespace std::string_literals;
+
 // Lets no file grow while it lives.
 class FullDisk {
 public:
@@ -101,7 +103,7 @@ TEST_F(GenomeTest, StopsBeforeTheNextGroup) {
 
 // A stranger's file may end anywhere and say anything.
 TEST_F(GenomeTest, ReadsNothingBehindTheEnd) {
-    const std::string gene = GeneText{Gene::lobe, "xy"};
+    const std::string gene = GeneText{Gene::lobe, "x"};
     const struct {
         std::string file;
         std::string found;
@@ -110,7 +112,7 @@ TEST_F(GenomeTest, ReadsNothingBehindTheEnd) {
         {"dna3gend", ""},
         {"dna3" + gene, "x"},
         {"dna3" + gene + "gend" + gene, "x"},
-        {"dna3" + gene + "gene\0\0\0gend" + gene, "x"},
+        {"dna3" + gene + "gene\0\0\0gend"s + gene, "x"},
         {"dna3" + std::string(GeneText{Gene::lobe}) + "gend" + gene, std::string(1, '\0')},
         {"dna3gene" + std::string(7, '\0') + "gend", ""},
         {"dna3junk" + gene + "gend", "x"},

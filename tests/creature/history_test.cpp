@@ -29,7 +29,7 @@ protected:
 };
 
 TEST_F(HistoryTest, RecordsAndAnnouncesEvents) {
-    here.Install({2, 1, 1, 127}, "sets ov00 _p1_ setv ov01 _p2_ addv ov02 1");
+    here.Install({2, 1, 1, 127}, "inst sets ov00 _p1_ setv ov01 _p2_ addv ov02 1");
     const AgentHandle listener = here.Add({2, 1, 1});
     here.world.SetTick(70);
     Live("fern", {100, 101});
