@@ -6,11 +6,8 @@
 #include "creature/genome_store.h"
 #include "creature/history.h"
 #include "foundation/error_message.h"
-#include "foundation/record.h"
 #include "platform/paths.h"
 #include "world/world.h"
-
-REGISTER_PERSISTENT_CLASS(Genome)
 
 namespace {
 
@@ -36,9 +33,9 @@ GeneKind KindOf(std::uint8_t type, std::uint8_t subtype) {
 
 }  // namespace
 
-Genome::Genome(const std::string& path, std::int32_t itsSex, std::uint8_t stage,
-               std::int32_t itsVariant, std::string itsMoniker)
-    : moniker(std::move(itsMoniker)), sex(itsSex), variant(itsVariant), lifeStage(stage) {
+Genome::Genome(const std::string& path, std::int32_t itsSex, std::int32_t stage,
+               std::int32_t itsVariant, const std::string& itsMoniker)
+    : moniker(itsMoniker), sex(itsSex), variant(itsVariant), lifeStage(stage) {
     constexpr const char* context = "Genome::Genome";
     if (!FileExists(path) || !ReadWholeFile(path, genes)) Fail("genome_error", 0, context, path);
     if (!genes.starts_with(magic)) Fail("genome_old_dna", 0, context, path);
@@ -51,13 +48,13 @@ Genome::Genome(const std::string& path, std::int32_t itsSex, std::uint8_t stage,
 }
 
 Genome Genome::ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slot, std::int32_t sex,
-                                      std::uint8_t lifeStage, std::int32_t variant) {
+                                      std::int32_t stage, std::int32_t variant) {
     const std::string& moniker = store.GetSlot(slot);
     if (moniker.empty()) return {};
-    return {FileNameFromMoniker(moniker), sex, lifeStage, variant, moniker};
+    return {FileNameFromMoniker(moniker), sex, stage, variant, moniker};
 }
 
-void Genome::WriteFile(const std::string& path) const {
+void Genome::Write(const std::string& path) const {
     std::FILE* file = path.empty() ? nullptr : OpenFile(path, "wb");
     bool done = file && std::fwrite(magic.data(), 1, magic.size(), file) == magic.size() &&
                 std::fwrite(genes.data(), 1, genes.size(), file) == genes.size();
@@ -84,21 +81,22 @@ std::string Genome::FileNameFromMoniker(const std::string& moniker) {
 // The end when there is no further gene, or only half of one.
 std::size_t Genome::FindGene(std::size_t from) const {
     const std::size_t gene = std::string_view(genes).substr(0, end).find(geneMarker, from);
-    return gene != std::string::npos && gene + Gene::data <= end ? gene : end;
+    return gene != std::string::npos && gene + GeneHeader::size <= end ? gene : end;
 }
 
-bool Genome::IsShown(std::size_t gene, bool anyStage) const {
-    const std::uint8_t flags = At(gene + Gene::flags);
-    if (flags & Gene::dormant) return false;
-    const std::uint8_t stage = At(gene + Gene::stage);
+bool Genome::IsExpressed(std::size_t gene, bool anyStage) const {
+    const std::uint8_t flags = At(gene + GeneHeader::flags);
+    if (flags & GeneHeader::dormant) return false;
+    const std::uint8_t stage = At(gene + GeneHeader::stage);
     if (!anyStage && (stage < 8 ? stage : stage % 7) != lifeStage) return false;
-    const std::uint8_t itsVariant = At(gene + Gene::variant) % 9;
+    const std::uint8_t itsVariant = At(gene + GeneHeader::variant) % 9;
     if (itsVariant != 0 && itsVariant != variant) return false;
-    return (flags & (Gene::maleOnly | Gene::femaleOnly)) == 0 ||
-           (flags & Gene::maleOnly && sex == 1) || (flags & Gene::femaleOnly && sex == 2);
+    return (flags & (GeneHeader::maleOnly | GeneHeader::femaleOnly)) == 0 ||
+           (flags & GeneHeader::maleOnly && sex == 1) ||
+           (flags & GeneHeader::femaleOnly && sex == 2);
 }
 
-bool Genome::SeekGene(GeneKind wanted, std::initializer_list<GeneKind> stops, bool anyStage) {
+bool Genome::SeekGeneBefore(GeneKind wanted, const std::vector<GeneKind>& stops, bool anyStage) {
     const std::size_t start = cursor;
     while (true) {
         const std::size_t gene = FindGene(cursor);
@@ -106,10 +104,10 @@ bool Genome::SeekGene(GeneKind wanted, std::initializer_list<GeneKind> stops, bo
             cursor = end;
             return false;
         }
-        cursor = gene + Gene::data;
-        const GeneKind kind = KindOf(At(gene + Gene::type), At(gene + Gene::subtype));
+        cursor = gene + GeneHeader::size;
+        const GeneKind kind = KindOf(At(gene + GeneHeader::type), At(gene + GeneHeader::subtype));
         // A creature has its organs from the first stage on.
-        if (!IsShown(gene, anyStage || kind == Gene::organ)) continue;
+        if (!IsExpressed(gene, anyStage || kind == Genes::organ)) continue;
         if (std::find(stops.begin(), stops.end(), kind) != stops.end()) {
             cursor = start;
             return false;
@@ -121,16 +119,16 @@ bool Genome::SeekGene(GeneKind wanted, std::initializer_list<GeneKind> stops, bo
 // ---- The first gene -----------------------------------------------------------------------------
 
 std::size_t Genome::GetGenusSize() const {
-    return FindGene(0) == 0 && end > 0 ? FindGene(Gene::data) - Gene::data : 0;
+    return FindGene(0) == 0 && end > 0 ? FindGene(GeneHeader::size) - GeneHeader::size : 0;
 }
 
 std::uint8_t Genome::GetGenus() const {
-    return GetGenusSize() > 0 ? At(Gene::data) : 0;
+    return GetGenusSize() > 0 ? At(GeneHeader::size) : 0;
 }
 
 void Genome::SetParents(std::string_view mother, std::string_view father) {
     if (GetGenusSize() < fatherPlace + parentSize) return;
-    std::size_t place = Gene::data + motherPlace;
+    std::size_t place = GeneHeader::size + motherPlace;
     for (const std::string_view parent : {mother, father}) {
         std::string name(parent);
         name.resize(parentSize);
@@ -142,21 +140,21 @@ void Genome::SetParents(std::string_view mother, std::string_view father) {
 // Their first letters are enough.
 void Genome::ForgetParents() {
     if (GetGenusSize() < fatherPlace + parentSize) return;
-    genes[Gene::data + motherPlace] = '\0';
-    genes[Gene::data + fatherPlace] = '\0';
+    genes[GeneHeader::size + motherPlace] = '\0';
+    genes[GeneHeader::size + fatherPlace] = '\0';
 }
 
 void Genome::RecordOriginEvents(const std::string& moniker1, const std::string& moniker2,
-                                std::int32_t type) const {
+                                std::int32_t event) const {
     HistoryStore& histories = World::Current()->GetHistories();
     CreatureHistory& history = histories.GetCreatureHistory(moniker);
     history.genus = GetGenus();
     history.pointMutations = pointMutations;
     history.crossoverPoints = crossoverPoints;
-    history.AddEvent(type, moniker1, moniker2);
-    if (type == LifeEvent::cloned)
+    history.AddEvent(event, moniker1, moniker2);
+    if (event == LifeEvent::cloned)
         histories.GetCreatureHistory(moniker1).AddEvent(LifeEvent::cloneSource, moniker, {});
-    if (type == LifeEvent::conceived) {
+    if (event == LifeEvent::conceived) {
         histories.GetCreatureHistory(moniker1).AddEvent(LifeEvent::becamePregnant, moniker,
                                                         moniker2);
         histories.GetCreatureHistory(moniker2).AddEvent(LifeEvent::impregnated, moniker, moniker1);

@@ -2,13 +2,12 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <initializer_list>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/exception.h"
 #include "foundation/file_path.h"
-#include "foundation/persistent_object.h"
 
 class GenomeStore;
 
@@ -19,40 +18,28 @@ struct GeneKind {
 
     bool operator==(const GeneKind&) const = default;
 };
-
-namespace Gene {
-inline constexpr GeneKind lobe{0, 0};
-inline constexpr GeneKind tract{0, 2};
-inline constexpr GeneKind receptor{1, 0};
-inline constexpr GeneKind emitter{1, 1};
-inline constexpr GeneKind reaction{1, 2};
-inline constexpr GeneKind halfLives{1, 3};
-inline constexpr GeneKind initialConcentration{1, 4};
-inline constexpr GeneKind neuroemitter{1, 5};
-inline constexpr GeneKind stimulus{2, 0};
-inline constexpr GeneKind genus{2, 1};
-inline constexpr GeneKind appearance{2, 2};
-inline constexpr GeneKind pose{2, 3};
-inline constexpr GeneKind gait{2, 4};
-inline constexpr GeneKind instinct{2, 5};
-inline constexpr GeneKind pigment{2, 6};
-inline constexpr GeneKind pigmentBleed{2, 7};
-inline constexpr GeneKind facialExpression{2, 8};
+namespace Genes {
+inline constexpr GeneKind lobe{0, 0}, tract{0, 2};
+inline constexpr GeneKind receptor{1, 0}, emitter{1, 1}, reaction{1, 2}, halfLives{1, 3},
+    initialConcentration{1, 4}, neuroEmitter{1, 5};
+inline constexpr GeneKind stimulus{2, 0}, genus{2, 1}, appearance{2, 2}, pose{2, 3}, gait{2, 4},
+    instinct{2, 5}, pigment{2, 6}, pigmentBleed{2, 7}, expression{2, 8};
 inline constexpr GeneKind organ{3, 0};
+}  // namespace Genes
 
-// Where the parts of its header stand, behind the marker "gene".
+// What stands before a gene's data, by its distance from the gene's beginning.
+namespace GeneHeader {
 enum Place : std::size_t {
     type = 4,
     subtype,
     id,
     generation,
-    stage,  // of life, when it takes effect
+    stage,  // of life, in which it takes effect
     flags,
     mutability,
     variant,  // 0 for all
-    data
+    size
 };
-
 enum Flag : std::uint8_t {
     isMutable = 1,
     duplicable = 2,
@@ -61,7 +48,7 @@ enum Flag : std::uint8_t {
     femaleOnly = 16,
     dormant = 32
 };
-}  // namespace Gene
+}  // namespace GeneHeader
 
 // How often and how far the genes of a parent change on their way to the child, from 0 to 1.
 struct Mutation {
@@ -69,77 +56,87 @@ struct Mutation {
     float degree = 0;
 };
 
-// What a creature inherits: a file of genes, named after the creature's moniker.
+// What a creature inherits: a file of genes that is called by its moniker. Whoever reads it walks
+// from one gene to the next, and meets only those that a creature of this sex, stage of life and
+// variant expresses.
 //
-// The file is "dna3", the genes, and "gend". A gene ends where the next one begins. Readers look
-// for one kind of gene after the other, from the first on, and read its data from the cursor. They
-// see only what a creature of that sex, life stage and variant shows.
-class Genome : public PersistentObject {
+//     genome.Rewind();
+//     while (genome.SeekGene(Genes::pose)) {
+//         const int number = genome.ReadByte();
+//         ...
+//     }
+//
+// The file is "dna3", the genes, and "gend". A gene begins with "gene" and ends where the next one
+// begins. It may come from a stranger and hold anything.
+class Genome {
 public:
     class GenomeException : public NumberedException {
     public:
         using NumberedException::NumberedException;
     };
 
-    Genome() = default;  // has no genes
-    Genome(const std::string& path, std::int32_t sex, std::uint8_t lifeStage, std::int32_t variant,
-           std::string moniker);
+    Genome() = default;  // without genes
+    // Throws a GenomeException when the file can't be read, or is none.
+    Genome(const std::string& path, std::int32_t itsSex, std::int32_t stage,
+           std::int32_t itsVariant, const std::string& itsMoniker);
     // One without genes when the slot is empty.
     static Genome ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slot,
-                                         std::int32_t sex, std::uint8_t lifeStage,
+                                         std::int32_t sex, std::int32_t stage,
                                          std::int32_t variant);
-    // Throws when the file can't be written whole, and leaves none then.
-    void WriteFile(const std::string& path) const;
-    // Archives hold only monikers, so there is nothing more to save.
-    const char* GetClassName() const override { return "Genome"; }
 
-    // A moniker may come from a stranger. One that can't be a file's name has no file.
+    // Where the file of a moniker is, or is to be. What can't be a plain file name has no file, and
+    // an empty path.
     static FilePath FilePathFromMoniker(const std::string& moniker);
-    // Where the file is, or where a new one belongs. Empty when there is no moniker.
     static std::string FileNameFromMoniker(const std::string& moniker);
+    // Throws when the file can't be written whole, and leaves none then.
+    void Write(const std::string& path) const;
 
     // ---- Reading --------------------------------------------------------------------------------
 
     void Rewind() { cursor = 0; }
-    // Goes on to the data of the next gene of this kind. False when there is none, or when a gene
-    // of one of the kinds in `stops` comes first: then the cursor is where it was.
-    bool SeekGene(GeneKind kind, std::initializer_list<GeneKind> stops = {}, bool anyStage = false);
-    std::uint8_t ReadByte() { return cursor < end ? At(cursor++) : 0; }
-    // Readers may go back to where they have been.
-    std::size_t GetCursor() const { return cursor; }
-    void SetCursor(std::size_t place) { cursor = place; }
+    // Goes to the data of the next gene of this kind. With anyStage, genes of other stages of life
+    // count too; organ genes always do.
+    bool SeekGene(GeneKind wanted, bool anyStage = false) {
+        return SeekGeneBefore(wanted, {}, anyStage);
+    }
+    // The same, but stops before the next expressed gene of any of these kinds; then the next
+    // search begins where this one did.
+    bool SeekGeneBefore(GeneKind wanted, const std::vector<GeneKind>& stops, bool anyStage = false);
+    // The next byte of the gene's data. Behind the last byte of the genome: 0.
+    std::uint8_t ReadByte() { return cursor < end ? At(cursor++) : std::uint8_t{0}; }
+    std::int32_t GetPlace() const { return static_cast<std::int32_t>(cursor); }
+    void SetPlace(std::int32_t place) { cursor = static_cast<std::size_t>(place); }
 
     std::string moniker;
-    std::int32_t sex = 1;  // 1 male, 2 female
+    std::int32_t sex = 1;  // 1 male, 2 female; any other expresses the genes of neither
     std::int32_t variant = 0;
-    std::uint8_t lifeStage = 0;
+    std::int32_t lifeStage = 0;
 
     // ---- Inheritance ----------------------------------------------------------------------------
 
-    // Makes a child, still without a moniker, that has each gene from one of its parents.
+    // A child, still without a moniker, that has each gene from one of its parents.
     static Genome Cross(Genome mother, Genome father, Mutation ofMother, Mutation ofFather);
-    std::int32_t pointMutations = 0;
+    std::int32_t pointMutations = 0;  // while it was crossed
     std::int32_t crossoverPoints = 0;
 
-    // Begins the history of a genome that was just made, and tells in those of the others.
-    void RecordOriginEvents(const std::string& moniker1, const std::string& moniker2,
-                            std::int32_t type) const;
-
-    // The first gene tells the genus and names the parents. Genomes from strangers may lack it, or
-    // have a shorter one: their genus is 0, and they can't remember their parents.
+    // The first gene tells the genus and names the parents. In a strange genome it may be shorter:
+    // the genus is 0 then, and the parents are forgotten.
     std::uint8_t GetGenus() const;
     void SetParents(std::string_view mother, std::string_view father);
     void ForgetParents();
+    // Begins the history of a genome that was just made, and tells those of the others.
+    void RecordOriginEvents(const std::string& moniker1, const std::string& moniker2,
+                            std::int32_t event) const;
 
 private:
     class Crossing;
 
     std::uint8_t At(std::size_t place) const { return static_cast<std::uint8_t>(genes[place]); }
     std::size_t FindGene(std::size_t from) const;
-    bool IsShown(std::size_t gene, bool anyStage) const;
+    bool IsExpressed(std::size_t gene, bool anyStage) const;
     std::size_t GetGenusSize() const;
 
-    std::string genes = "gend";  // the file without its first word
+    std::string genes = "gend";  // the file behind its first word
     std::size_t end = 0;         // where the end marker stands
     std::size_t cursor = 0;
 };

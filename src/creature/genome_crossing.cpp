@@ -30,7 +30,7 @@ using GeneBytes = std::uint32_t;
 constexpr GeneBytes DataBytes(std::initializer_list<int> places) {
     GeneBytes bytes = 0;
     for (const int place : places)
-        bytes |= GeneBytes{1} << (Gene::data + place);
+        bytes |= GeneBytes{1} << (GeneHeader::size + place);
     return bytes;
 }
 
@@ -39,21 +39,21 @@ constexpr bool Contains(GeneBytes bytes, std::size_t place) {
 }
 
 GeneBytes BytesThatStay(GeneKind kind, const MutationRules& rules) {
-    GeneBytes bytes = 1u << Gene::flags;
-    if (rules.keepVariants) bytes |= 1u << Gene::variant;
-    if (rules.keepBodyGenus && kind == Gene::appearance) bytes |= DataBytes({2});
+    GeneBytes bytes = 1u << GeneHeader::flags;
+    if (rules.keepVariants) bytes |= 1u << GeneHeader::variant;
+    if (rules.keepBodyGenus && kind == Genes::appearance) bytes |= DataBytes({2});
     // The names of lobes, and the tissue by which others find one
-    if (rules.keepLobes && kind == Gene::lobe) bytes |= DataBytes({0, 1, 2, 3, 16});
-    if (rules.keepLobes && kind == Gene::tract) bytes |= DataBytes({2, 3, 4, 5, 12, 13, 14, 15});
+    if (rules.keepLobes && kind == Genes::lobe) bytes |= DataBytes({0, 1, 2, 3, 16});
+    if (rules.keepLobes && kind == Genes::tract) bytes |= DataBytes({2, 3, 4, 5, 12, 13, 14, 15});
     return bytes;
 }
 
 GeneBytes ChemicalNumbers(GeneKind kind) {
-    if (kind == Gene::receptor || kind == Gene::emitter) return DataBytes({3});
-    if (kind == Gene::reaction) return DataBytes({1, 3, 5, 7});
-    if (kind == Gene::initialConcentration) return DataBytes({0});
-    if (kind == Gene::neuroemitter) return DataBytes({7, 9, 11, 13});
-    if (kind == Gene::stimulus) return DataBytes({5, 7, 9, 11});
+    if (kind == Genes::receptor || kind == Genes::emitter) return DataBytes({3});
+    if (kind == Genes::reaction) return DataBytes({1, 3, 5, 7});
+    if (kind == Genes::initialConcentration) return DataBytes({0});
+    if (kind == Genes::neuroEmitter) return DataBytes({7, 9, 11, 13});
+    if (kind == Genes::stimulus) return DataBytes({5, 7, 9, 11});
     return 0;
 }
 
@@ -69,18 +69,18 @@ public:
     struct Parent {
         Parent(Genome& itsGenome, Mutation itsMutation) : genome(itsGenome), mutation(itsMutation) {
             for (std::size_t gene = genome.FindGene(0); gene != genome.end;
-                 gene = genome.FindGene(gene + Gene::data)) {
+                 gene = genome.FindGene(gene + GeneHeader::size)) {
                 genes.push_back(gene);
             }
             genes.push_back(genome.end);
         }
 
         bool IsAtEnd() const { return next + 1 == genes.size(); }
-        std::uint8_t Get(Gene::Place place) const { return genome.At(genes[next] + place); }
+        std::uint8_t Get(GeneHeader::Place place) const { return genome.At(genes[next] + place); }
         // Type, subtype and id: what the same gene has in common in both parents.
         std::string_view GetKey() const { return GetKey(next); }
         std::string_view GetKey(std::size_t gene) const {
-            return std::string_view(genome.genes).substr(genes[gene] + Gene::type, 3);
+            return std::string_view(genome.genes).substr(genes[gene] + GeneHeader::type, 3);
         }
         // Goes to the first gene of this key. False, with the place unchanged, when there is none.
         bool Find(std::string_view key) {
@@ -137,11 +137,11 @@ private:
     // False when nothing follows the lost one.
     bool DeleteOrDouble() {
         if (RandomGenerator::Next() >> 31) {
-            if (other->Get(Gene::flags) & Gene::deletable) ++other->next;
+            if (other->Get(GeneHeader::flags) & GeneHeader::deletable) ++other->next;
             return !other->IsAtEnd();
         }
-        if (source->Get(Gene::flags) & Gene::duplicable) {
-            ++source->genome.genes[source->genes[source->next] + Gene::generation];
+        if (source->Get(GeneHeader::flags) & GeneHeader::duplicable) {
+            ++source->genome.genes[source->genes[source->next] + GeneHeader::generation];
             CopyGene();
         }
         return true;
@@ -158,17 +158,18 @@ private:
         }
         const std::size_t copy = child.genes.size();
         child.genes.append(source->genome.genes, begin, length);
-        if (source->Get(Gene::flags) & Gene::isMutable) MutateGene(copy, length);
+        if (source->Get(GeneHeader::flags) & GeneHeader::isMutable) MutateGene(copy, length);
         ++source->next;
     }
 
     void MutateGene(std::size_t gene, std::size_t length) {
-        const GeneKind kind{child.At(gene + Gene::type), child.At(gene + Gene::subtype)};
+        const GeneKind kind{child.At(gene + GeneHeader::type),
+                            child.At(gene + GeneHeader::subtype)};
         const GeneBytes stay = BytesThatStay(kind, rules);
         const GeneBytes chemicals = rules.shiftChemicals ? ChemicalNumbers(kind) : 0;
-        const std::int32_t firmness = (256 - child.At(gene + Gene::mutability)) * 4800 >> 8;
+        const std::int32_t firmness = (256 - child.At(gene + GeneHeader::mutability)) * 4800 >> 8;
         const std::int32_t rarity = (256 - ToByte(source->mutation.chance)) * firmness / 256 + 1;
-        for (std::size_t place = Gene::stage; place < length; ++place) {
+        for (std::size_t place = GeneHeader::stage; place < length; ++place) {
             if (Contains(stay, place)) continue;
             const auto roll = static_cast<std::int32_t>(RandomGenerator::Next() >> 17);
             if (roll * rarity <= 32767) MutateByte(gene + place, Contains(chemicals, place));

@@ -40,6 +40,12 @@ void GenomeStore::ClearAllSlots() {
         ClearSlot(slot);
 }
 
+void GenomeStore::Forget() {
+    for (std::int32_t slot = 0; slot < std::int32_t(monikers.size()); ++slot)
+        Put(slot, noMoniker);
+    monikers.clear();
+}
+
 bool GenomeStore::SetSlot(std::int32_t slot, const std::string& moniker) {
     if (!CanHold(slot)) return false;
     const std::string kept = moniker;  // it may stand in the slot that is cleared
@@ -74,7 +80,7 @@ Genome LoadGenome(const std::string& moniker) {
 }  // namespace
 
 void GenomeStore::Install(std::int32_t slot, Genome& genome, const Origin& origin) {
-    genome.WriteFile(Genome::FileNameFromMoniker(genome.moniker));
+    genome.Write(Genome::FileNameFromMoniker(genome.moniker));
     World::Current()->MarkFileCreated(Genome::FilePathFromMoniker(genome.moniker));
     SetSlot(slot, genome.moniker);
     genome.RecordOriginEvents(origin.moniker1, origin.moniker2, origin.event);

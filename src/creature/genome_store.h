@@ -52,8 +52,8 @@ public:
     void Describe(Record& r) {
         r.List(monikers, [](Record& each, std::string& moniker) { each.Text(moniker); });
     }
-    // The files belong to somebody else, so they stay when this ends.
-    void Forget() { monikers.clear(); }
+    // For what was read in vain: the files belong to somebody else, and stay.
+    void Forget();
 
 private:
     // What the history of a new genome begins with.

@@ -70,7 +70,7 @@ void CreatureHistory::AddEvent(std::int32_t type, const std::string& moniker1,
     LifeEvent event;
     event.type = type;
     event.worldTick = static_cast<std::int32_t>(world.GetTick());
-    event.realTime = static_cast<std::int32_t>(std::time(nullptr));
+    event.realTime = static_cast<std::uint32_t>(std::time(nullptr));
     event.moniker1 = moniker1;
     event.moniker2 = moniker2;
     event.worldName = world.GetName();
@@ -99,7 +99,7 @@ CreatureHistory& HistoryStore::GetCreatureHistory(const std::string& moniker) {
     return history;
 }
 
-const CreatureHistory* HistoryStore::Find(const std::string& moniker) const {
+const CreatureHistory* HistoryStore::FindHistory(const std::string& moniker) const {
     const auto found = histories.find(moniker);
     return found != histories.end() ? &found->second : nullptr;
 }
@@ -115,19 +115,19 @@ std::string HistoryStore::PreviousMoniker(const std::string& moniker) const {
     return found != histories.begin() ? std::prev(found)->first : "";
 }
 
-MonikerStatus HistoryStore::GetMonikerStatus(const std::string& moniker) const {
-    const CreatureHistory* history = Find(moniker);
-    if (!history) return MonikerStatus::unknown;
+HistoryStore::Status HistoryStore::GetMonikerStatus(const std::string& moniker) const {
+    const CreatureHistory* history = FindHistory(moniker);
+    if (!history) return unknown;
     const bool died = history->FindLast({LifeEvent::died}) >= 0;
     const AgentManager& agents = AgentManager::Instance();
     if (const AgentHandle creature = agents.FindCreatureByMoniker(moniker); creature.IsLive()) {
-        if (died) return MonikerStatus::deadBody;
-        return MonikerStatus::alive;
+        if (died) return body;
+        return living;
     }
-    if (died) return MonikerStatus::dead;
-    if (history->FindLast(departures) > history->FindLast(arrivals)) return MonikerStatus::away;
-    if (agents.FindAgentByMoniker(moniker).IsLive()) return MonikerStatus::genome;
-    return history->events.empty() ? MonikerStatus::unknown : MonikerStatus::lostGenome;
+    if (died) return dead;
+    if (history->FindLast(departures) > history->FindLast(arrivals)) return away;
+    if (agents.FindAgentByMoniker(moniker).IsLive()) return inSlot;
+    return history->events.empty() ? unknown : unreferenced;
 }
 
 void HistoryStore::WipeHistory(const std::string& moniker) {
@@ -140,12 +140,12 @@ void HistoryStore::WipeHistory(const std::string& moniker) {
 
 bool HistoryStore::ReconcileImportedHistory(const std::string& moniker,
                                             const CreatureHistory& imported, bool doIt) {
-    const MonikerStatus status = GetMonikerStatus(moniker);
-    if (status == MonikerStatus::unknown) {
+    const Status status = GetMonikerStatus(moniker);
+    if (status == unknown) {
         if (doIt) GetCreatureHistory(moniker) = imported;
         return true;
     }
-    if (status != MonikerStatus::away) return false;
+    if (status != away) return false;
 
     CreatureHistory& stored = GetCreatureHistory(moniker);
     const auto known = static_cast<std::size_t>(stored.FindLast(departures) + 1);

@@ -171,6 +171,7 @@ private:
     static void ReadModules(VivarionsArchive& archive);
     std::vector<std::string> FindNewBootstrapFolders() const;
     void InstallBootstrapFolders(const std::vector<std::string>& fresh);
+    void FlushCreatedFiles() const;  // what the archive needs must outlast a power cut too
     void RestoreFromBasement();
     void MoveToAttic();
     void ImportFromPorch();

@@ -27,5 +27,5 @@ struct GeneText {
 
 // Begins a genome: the genus, and no parents.
 inline std::string GenusGene(std::uint8_t genus) {
-    return GeneText{Gene::genus, static_cast<char>(genus) + std::string(64, '\0')};
+    return GeneText{Genes::genus, static_cast<char>(genus) + std::string(64, '\0')};
 }

@@ -16,7 +16,7 @@ protected:
         here.world.SetName("Home");
         for (const char* moniker : {"first", "second"}) {
             game.Write("Genetics/" + std::string(moniker) + ".gen",
-                       "dna3" + GenusGene(3) + std::string(GeneText{Gene::lobe, "data"}) + "gend");
+                       "dna3" + GenusGene(3) + std::string(GeneText{Genes::lobe, "data"}) + "gend");
         }
         store.SetSlot(1, "first");
     }

@@ -60,27 +60,27 @@ TEST_F(GenomeTest, ShowsWhatFitsTheCreature) {
         std::int32_t variant;
         bool isShown;
     } rows[] = {
-        {{Gene::tract}, 1, 0, 0, true},
+        {{Genes::tract}, 1, 0, 0, true},
         {{{4, 5}}, 1, 0, 0, true},  // both numbers wrap around
-        {{Gene::lobe}, 1, 0, 0, false},
-        {{Gene::tract, "", 0, 7}, 1, 7, 0, true},
-        {{Gene::tract, "", 0, 8}, 1, 1, 0, true},
-        {{Gene::tract, "", 0, 255}, 1, 3, 0, true},
-        {{Gene::tract, "", 0, 3}, 1, 0, 0, false},
-        {{Gene::tract, "", 0, 0, Gene::dormant}, 1, 0, 0, false},
-        {{Gene::tract, "", 0, 0, Gene::maleOnly}, 1, 0, 0, true},
-        {{Gene::tract, "", 0, 0, Gene::maleOnly}, 2, 0, 0, false},
-        {{Gene::tract, "", 0, 0, Gene::femaleOnly}, 2, 0, 0, true},
-        {{Gene::tract, "", 0, 0, Gene::maleOnly | Gene::femaleOnly}, 2, 0, 0, true},
-        {{Gene::tract, "", 0, 0, Gene::maleOnly | Gene::femaleOnly}, 0, 0, 0, false},
-        {{Gene::tract, "", 0, 0, 0, 0, 9}, 1, 0, 5, true},
-        {{Gene::tract, "", 0, 0, 0, 0, 10}, 1, 0, 1, true},
-        {{Gene::tract, "", 0, 0, 0, 0, 2}, 1, 0, 1, false},
+        {{Genes::lobe}, 1, 0, 0, false},
+        {{Genes::tract, "", 0, 7}, 1, 7, 0, true},
+        {{Genes::tract, "", 0, 8}, 1, 1, 0, true},
+        {{Genes::tract, "", 0, 255}, 1, 3, 0, true},
+        {{Genes::tract, "", 0, 3}, 1, 0, 0, false},
+        {{Genes::tract, "", 0, 0, GeneHeader::dormant}, 1, 0, 0, false},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly}, 1, 0, 0, true},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly}, 2, 0, 0, false},
+        {{Genes::tract, "", 0, 0, GeneHeader::femaleOnly}, 2, 0, 0, true},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly | GeneHeader::femaleOnly}, 2, 0, 0, true},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly | GeneHeader::femaleOnly}, 0, 0, 0, false},
+        {{Genes::tract, "", 0, 0, 0, 0, 9}, 1, 0, 5, true},
+        {{Genes::tract, "", 0, 0, 0, 0, 10}, 1, 0, 1, true},
+        {{Genes::tract, "", 0, 0, 0, 0, 2}, 1, 0, 1, false},
     };
     for (const auto& row : rows) {
         const std::string gene = row.gene;
         Genome genome = Load("dna3" + gene + "gend", row.sex, row.stage, row.variant);
-        EXPECT_EQ(genome.SeekGene(Gene::tract), row.isShown) << testing::PrintToString(gene);
+        EXPECT_EQ(genome.SeekGene(Genes::tract), row.isShown) << testing::PrintToString(gene);
     }
 }
 
@@ -88,22 +88,22 @@ TEST_F(GenomeTest, StopsBeforeTheNextGroup) {
     const auto gene = [](GeneKind kind, const char* data) {
         return std::string(GeneText{kind, data, 0, 0});
     };
-    Genome genome = Load("dna3" + gene(Gene::receptor, "a") + gene(Gene::pose, "-") +
-                         gene(Gene::receptor, "b") + std::string(GeneText{Gene::organ, "o", 0, 3}) +
-                         gene(Gene::receptor, "c") + "gend");
-    EXPECT_EQ(Seek(genome, Gene::receptor), "abc");
-    EXPECT_EQ(Seek(genome, Gene::organ), "o") << "organs are there at every stage";
+    Genome genome = Load(
+        "dna3" + gene(Genes::receptor, "a") + gene(Genes::pose, "-") + gene(Genes::receptor, "b") +
+        std::string(GeneText{Genes::organ, "o", 0, 3}) + gene(Genes::receptor, "c") + "gend");
+    EXPECT_EQ(Seek(genome, Genes::receptor), "abc");
+    EXPECT_EQ(Seek(genome, Genes::organ), "o") << "organs are there at every stage";
     genome.Rewind();
     std::string found;
-    while (genome.SeekGene(Gene::receptor, {Gene::reaction, Gene::organ}))
+    while (genome.SeekGeneBefore(Genes::receptor, {Genes::reaction, Genes::organ}))
         found += static_cast<char>(genome.ReadByte());
     EXPECT_EQ(found, "ab");
-    EXPECT_TRUE(genome.SeekGene(Gene::organ)) << "the place is kept";
+    EXPECT_TRUE(genome.SeekGene(Genes::organ)) << "the place is kept";
 }
 
 // A stranger's file may end anywhere and say anything.
 TEST_F(GenomeTest, ReadsNothingBehindTheEnd) {
-    const std::string gene = GeneText{Gene::lobe, "x"};
+    const std::string gene = GeneText{Genes::lobe, "x"};
     const struct {
         std::string file;
         std::string found;
@@ -113,17 +113,17 @@ TEST_F(GenomeTest, ReadsNothingBehindTheEnd) {
         {"dna3" + gene, "x"},
         {"dna3" + gene + "gend" + gene, "x"},
         {"dna3" + gene + "gene\0\0\0gend"s + gene, "x"},
-        {"dna3" + std::string(GeneText{Gene::lobe}) + "gend" + gene, std::string(1, '\0')},
+        {"dna3" + std::string(GeneText{Genes::lobe}) + "gend" + gene, std::string(1, '\0')},
         {"dna3gene" + std::string(7, '\0') + "gend", ""},
         {"dna3junk" + gene + "gend", "x"},
     };
     for (const auto& row : rows) {
         Genome genome = Load(row.file);
-        EXPECT_EQ(Seek(genome, Gene::lobe), row.found) << testing::PrintToString(row.file);
+        EXPECT_EQ(Seek(genome, Genes::lobe), row.found) << testing::PrintToString(row.file);
         EXPECT_EQ(genome.ReadByte(), 0);
         genome.SetParents("mother", "father");
         genome.ForgetParents();
-        genome.WriteFile(folder.Path("b.gen"));
+        genome.Write(folder.Path("b.gen"));
         EXPECT_TRUE(folder.Read("b.gen").starts_with(row.file)) << "there is no room for parents";
     }
 }
@@ -143,14 +143,13 @@ TEST_F(GenomeTest, SaysWhatIsWrongWithAFile) {
     EXPECT_EQ(message([&] { Load("dna2gend"); }),
               "Genome::Genome\n\nold genome " + folder.Path("a.gen"));
     const Genome genome = Load("dna3" + GenusGene(1) + "gend, and what somebody has added");
-    genome.WriteFile(folder.Path("b.gen"));
+    genome.Write(folder.Path("b.gen"));
     EXPECT_EQ(folder.Read("b.gen"), folder.Read("a.gen"));
     const std::string homeless = folder.Path("none/b.gen");
-    EXPECT_EQ(message([&] { genome.WriteFile(homeless); }),
-              "Genome::Write\n\ncan't write " + homeless);
+    EXPECT_EQ(message([&] { genome.Write(homeless); }), "Genome::Write\n\ncan't write " + homeless);
     {
         const FullDisk disk;
-        EXPECT_NE(message([&] { genome.WriteFile(folder.Path("b.gen")); }), "");
+        EXPECT_NE(message([&] { genome.Write(folder.Path("b.gen")); }), "");
     }
     EXPECT_FALSE(folder.Has("b.gen")) << "half a genome is worse than none";
     EXPECT_STREQ(GenomeInitFailedException(4, "decn").what(),

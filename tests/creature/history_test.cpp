@@ -13,6 +13,7 @@ protected:
     HistoryTest() {
         here.world.SetName("Home");
         here.world.uniqueIdentifier = "home-1";
+        here.Tick();  // events that another test has left
     }
 
     // A history with events of these types.
@@ -48,19 +49,18 @@ TEST_F(HistoryTest, RecordsAndAnnouncesEvents) {
 }
 
 TEST_F(HistoryTest, TellsWhereSomebodyIs) {
-    using enum MonikerStatus;
     const struct {
         std::initializer_list<std::int32_t> events;
         bool hasEgg;
-        MonikerStatus status;
+        HistoryStore::Status status;
     } rows[] = {
-        {{}, false, unknown},
-        {{0}, false, lostGenome},
-        {{0}, true, MonikerStatus::genome},
-        {{0, 3, 5}, true, away},
-        {{0, 3, 5, 6}, false, lostGenome},
-        {{0, 3, 16, 17, 5}, false, away},
-        {{0, 3, 5, 7}, false, dead},
+        {{}, false, HistoryStore::unknown},
+        {{0}, false, HistoryStore::unreferenced},
+        {{0}, true, HistoryStore::inSlot},
+        {{0, 3, 5}, true, HistoryStore::away},
+        {{0, 3, 5, 6}, false, HistoryStore::unreferenced},
+        {{0, 3, 16, 17, 5}, false, HistoryStore::away},
+        {{0, 3, 5, 7}, false, HistoryStore::dead},
     };
     const AgentHandle egg = here.Add({2, 2, 1});
     int number = 0;
@@ -70,8 +70,8 @@ TEST_F(HistoryTest, TellsWhereSomebodyIs) {
         egg.GetAgentReference().GetGenomeStore().SetSlot(1, row.hasEgg ? moniker : "");
         EXPECT_EQ(histories.GetMonikerStatus(moniker), row.status) << moniker;
     }
-    EXPECT_EQ(histories.GetMonikerStatus("nobody"), unknown);
-    EXPECT_EQ(histories.Find("nobody"), nullptr);
+    EXPECT_EQ(histories.GetMonikerStatus("nobody"), HistoryStore::unknown);
+    EXPECT_EQ(histories.FindHistory("nobody"), nullptr);
 }
 
 // A creature that left comes back with what it has lived through.
@@ -102,7 +102,7 @@ TEST_F(HistoryTest, JoinsTheHistoryOfATraveller) {
     EXPECT_TRUE(histories.ReconcileImportedHistory("fern", traveller, false));
     EXPECT_EQ(stored.name, "") << "it was only a question";
     EXPECT_TRUE(histories.ReconcileImportedHistory("fern", traveller, true));
-    const CreatureHistory& joined = *histories.Find("fern");
+    const CreatureHistory& joined = *histories.FindHistory("fern");
     std::vector<std::int32_t> types;
     for (const LifeEvent& event : joined.events)
         types.push_back(event.type);
@@ -132,7 +132,7 @@ TEST_F(HistoryTest, IsSavedInEveryVersion) {
         HistoryStore copies;
         copies.Read(reader);
         EXPECT_EQ(copies.NextMoniker("") + copies.NextMoniker("fern"), "fern");
-        const CreatureHistory& copy = *copies.Find("fern");
+        const CreatureHistory& copy = *copies.FindHistory("fern");
         EXPECT_EQ(copy.name, "Fern");
         ASSERT_EQ(copy.events.size(), 1u);
         EXPECT_TRUE(copy.events[0].IsSameAs(history.events[0]));

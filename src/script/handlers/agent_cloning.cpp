@@ -20,6 +20,18 @@ void Release(Agent& agent) {
     agent.pickedOnScreen = false;
 }
 
+// The original keeps its genomes. Without their files the copy can't live.
+void GiveOwnGenomes(const AgentHandle& copy) {
+    GenomeStore& genomes = copy.GetAgentReference().GetGenomeStore();
+    try {
+        genomes.ReallocateMonikers();
+    } catch (...) {
+        genomes.Forget();
+        AgentManager::Instance().KillAgent(copy);
+        throw;
+    }
+}
+
 }  // namespace
 
 HELP(AgentHandlers, AgentRV_TWIN) =
@@ -33,6 +45,7 @@ AgentHandle AgentHandlers::AgentRV_TWIN(VEXOMachine& machine) {
     original.GetAgentReference().BreakLinks();
     const ExportMode mode = forgetOthers ? ExportMode::CutOut : ExportMode::KeepOthers;
     const AgentHandle copy = ReadAgentCopy(WriteAgentCopy(original, mode), mode);
+    GiveOwnGenomes(copy);
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
         module->ReplaceAgent(original, copy);
     AgentManager::Instance().AddAgent(copy);
@@ -68,6 +81,7 @@ AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
     Agent& agent = handle.GetAgentReference();
     agent.BreakLinks();
     Release(agent);
+    GiveOwnGenomes(handle);
     AgentManager::Instance().AddAgent(handle);
     return handle;
 }

@@ -84,10 +84,10 @@ HELP(HistoryHandlers, Command_HIST_WIPE) =
 void HistoryHandlers::Command_HIST_WIPE(VEXOMachine& machine) {
     const std::string moniker = machine.FetchString();
     switch (Histories().GetMonikerStatus(moniker)) {
-        case MonikerStatus::unknown:
-        case MonikerStatus::away:
-        case MonikerStatus::dead:
-        case MonikerStatus::lostGenome:
+        case HistoryStore::unknown:
+        case HistoryStore::away:
+        case HistoryStore::dead:
+        case HistoryStore::unreferenced:
             Histories().WipeHistory(moniker);
             return;
         default:
@@ -111,7 +111,7 @@ void HistoryHandlers::Command_HIST_FOTO(VEXOMachine& machine) {
 HELP(HistoryHandlers, IntegerRV_HIST_COUN) =
     "Returns the number of life events in the history of a moniker, 0 when there is none.";
 std::int32_t HistoryHandlers::IntegerRV_HIST_COUN(VEXOMachine& machine) {
-    const CreatureHistory* history = Histories().Find(machine.FetchString());
+    const CreatureHistory* history = Histories().FindHistory(machine.FetchString());
     return history ? static_cast<std::int32_t>(history->events.size()) : 0;
 }
 
@@ -147,7 +147,7 @@ std::int32_t HistoryHandlers::IntegerRV_HIST_TAGE(VEXOMachine& machine) {
 HELP(HistoryHandlers,
      IntegerRV_HIST_RTIM) = "Returns when a life event happened in real time, as @#RTIM@ tells it.";
 std::int32_t HistoryHandlers::IntegerRV_HIST_RTIM(VEXOMachine& machine) {
-    return FetchEvent(machine).realTime;
+    return static_cast<std::int32_t>(FetchEvent(machine).realTime);
 }
 
 HELP(HistoryHandlers, IntegerRV_HIST_CAGE) =
@@ -281,7 +281,7 @@ HELP(HistoryHandlers, IntegerRV_OOWW) =
     "world<br>4 - it was exported<br>5 - it is dead, and its body still here<br>6 - it is dead and "
     "gone<br>7 - its genome is in no slot any more";
 std::int32_t HistoryHandlers::IntegerRV_OOWW(VEXOMachine& machine) {
-    return static_cast<std::int32_t>(Histories().GetMonikerStatus(machine.FetchString()));
+    return Histories().GetMonikerStatus(machine.FetchString());
 }
 
 HELP(HistoryHandlers, StringRV_HIST_NEXT) =
