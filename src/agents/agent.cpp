@@ -119,8 +119,7 @@ void Agent::SetOutputPort(std::int32_t number, std::unique_ptr<OutputPort> port)
     ports.SetOutput(number, std::move(port));
 }
 
-Port* Agent::FindPortAt(Vector2 point, bool& isInput) {
-    isInput = false;
+Port* Agent::FindPortAt(Vector2 point) {
     if (ports.IsEmpty()) return nullptr;
     point = WrapPointToAgent(point);
     const auto isNear = [&](const Port* port) {
@@ -129,9 +128,7 @@ Port* Agent::FindPortAt(Vector2 point, bool& isInput) {
         return std::abs(distance.x) <= 10 && std::abs(distance.y) <= 10;
     };
     for (const auto& input : ports.inputs) {
-        if (!isNear(input.get())) continue;
-        isInput = true;
-        return input.get();
+        if (isNear(input.get())) return input.get();
     }
     for (const auto& output : ports.outputs) {
         if (isNear(output.get())) return output.get();

@@ -297,7 +297,7 @@ void Agent::HandlePickUp(const WorldMessage& message) {
         allowed = byVehicle || TestAttributes(Attribute::carryable);
     }
     if (!allowed || !IsOutsideCarryChain(taker) || carrier == taker ||
-        !newCarrier.ReleaseCarriedIfGone()) {
+        !newCarrier.CanCarry(*this)) {
         return;
     }
     if (carrier.IsValid()) {
@@ -310,8 +310,7 @@ void Agent::HandlePickUp(const WorldMessage& message) {
                 VEXOVar::NoParameter, VEXOVar::NoParameter);
         }
         // The scripts may have changed everything.
-        if (!self.IsLive() || carrier.IsValid() || !taker.IsLive() ||
-            !newCarrier.ReleaseCarriedIfGone()) {
+        if (!self.IsLive() || carrier.IsValid() || !taker.IsLive() || !newCarrier.CanCarry(*this)) {
             return;
         }
     }

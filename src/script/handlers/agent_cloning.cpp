@@ -9,17 +9,6 @@ using ExportMode = VivarionsArchive::ExportMode;
 
 namespace {
 
-// A copy was written while somebody carried the agent, and nobody carries the new one.
-void Release(Agent& agent) {
-    const std::int32_t state = agent.GetMovementState();
-    if (state != Movement::inVehicle && state != Movement::carried) return;
-    agent.SetMovementState(agent.TestAttributes(Attribute::floatable) ? Movement::floating
-                                                                      : Movement::autonomous);
-    agent.ApplyPlane(agent.GetStoredPlane());
-    agent.SetCameraShy(agent.TestAttributes(Attribute::cameraShy) != 0);
-    agent.pickedOnScreen = false;
-}
-
 // The original keeps its genomes. Without their files the copy can't live.
 void GiveOwnGenomes(const AgentHandle& copy) {
     GenomeStore& genomes = copy.GetAgentReference().GetGenomeStore();
@@ -80,7 +69,9 @@ AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
     }
     Agent& agent = handle.GetAgentReference();
     agent.BreakLinks();
-    Release(agent);
+    // It was written while somebody carried it, and nobody carries this one.
+    const std::int32_t state = agent.GetMovementState();
+    if (state == Movement::inVehicle || state == Movement::carried) agent.BecomeFree();
     GiveOwnGenomes(handle);
     AgentManager::Instance().AddAgent(handle);
     return handle;
