@@ -6,8 +6,10 @@
 #include "agents/agent.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
+#include "creature/creature.h"
 #include "display/main_camera.h"
 #include "foundation/error_message.h"
+#include "foundation/log.h"
 #include "script/scriptorium.h"
 #include "world/world.h"
 
@@ -39,8 +41,9 @@ void AgentManager::AddAgent(const AgentHandle& handle) {
 }
 
 void AgentManager::AddCreature(const AgentHandle& handle) {
+    Creature& creature = handle.GetCreatureAgentReference();
     creatures.push_back(handle);
-    Register(handle.GetAgentReference());
+    Register(creature);
 }
 
 void AgentManager::Register(Agent& agent) {
@@ -52,6 +55,8 @@ void AgentManager::Register(Agent& agent) {
     agent.classSlot = agent.classGroup->agents.size();
     agent.classGroup->agents.push_back(&agent);
     AgentSpatialIndex::Instance().Add(agent);
+    for (const std::string& moniker : agent.genomes.GetMonikers())
+        GenomeChanged(agent, {}, moniker);
     AttributesChanged(agent);
     if (agent.threat != 0) SetThreatening(static_cast<std::uint32_t>(agent.uniqueId), true);
 }
@@ -62,6 +67,8 @@ void AgentManager::Unregister(Agent& agent) {
         byId.erase(found);
         threatening.erase(id);
     }
+    for (const std::string& moniker : agent.genomes.GetMonikers())
+        GenomeChanged(agent, moniker, {});
     agents[static_cast<std::size_t>(agent.listSlot)] = nullptr;
     agent.listSlot = -1;
     ++deadCount;
@@ -92,6 +99,13 @@ void AgentManager::KillAgent(AgentHandle handle) {
         if (world && world->GetSelectedCreature() == handle) world->SetSelectedCreature(nullptr);
     }
     if (agent.listSlot >= 0) Unregister(agent);
+    try {
+        // Scripts that this runs meet the agent as it was.
+        agent.BreakLinks();
+    } catch (const std::exception& error) {
+        // An agent that is half gone would be worse than a link that is left.
+        FlightRecorder::Log(FlightRecorder::Fatal, "AgentManager::KillAgent: %s", error.what());
+    }
     agent.Trash();
 }
 
@@ -105,6 +119,7 @@ void AgentManager::KillAllAgents() {
             KillAgent(agent);
     }
     KillAgent(PointerAgentHandle);  // one that couldn't be made well is in no list
+    pendingEvents.clear();          // they were for these
 }
 
 void AgentManager::CollectGarbage() {
@@ -249,6 +264,15 @@ void AgentManager::AttributesChanged(Agent& agent) {
     } else if (!presences.empty()) {
         presences.erase(agent.serial);
     }
+}
+
+void AgentManager::GenomeChanged(Agent& agent, const std::string& before,
+                                 const std::string& after) {
+    if (agent.listSlot < 0) return;
+    const auto [first, last] = byMoniker.equal_range(before);
+    const auto old = std::find(first, last, std::pair<const std::string, Agent*>(before, &agent));
+    if (old != last) byMoniker.erase(old);
+    if (!after.empty()) byMoniker.emplace(after, &agent);
 }
 
 std::vector<AgentHandle> AgentManager::GetAgentsWithPresence() const {

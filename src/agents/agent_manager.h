@@ -15,6 +15,8 @@
 #include "script/vexo_var.h"
 
 class Agent;
+class Creature;
+struct CreatureOrigin;
 class FilePath;
 class Gallery;
 class VivarionsArchive;
@@ -91,6 +93,14 @@ public:
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,
                                   std::int32_t plane);
+    // The kinds of creatures differ in the body that they begin with. The new creature is still to
+    // be added; null when there can be none. The player is told of everything that fails.
+    AgentHandle MakeCreature(CreatureOrigin origin,
+                             const std::function<Creature*(std::uint32_t id)>& makeBody,
+                             const char* context);
+    AgentHandle CreateCreatureAgent(const CreatureOrigin& origin, const std::string& gallery,
+                                    std::int32_t imageCount, std::int32_t firstImage,
+                                    std::int32_t plane);
     // A plane for a creature, so that no two creatures are drawn through each other.
     std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 
@@ -115,6 +125,7 @@ public:
     // Those that bump into each other, newest first.
     std::vector<AgentHandle> GetAgentsWithPresence() const;
     void AttributesChanged(Agent& agent);
+    void GenomeChanged(Agent& agent, const std::string& before, const std::string& after);
     // CACL: the category of agents that a property of rooms smells of, or -1.
     std::array<std::int32_t, 256> caCategories;
 
@@ -155,6 +166,7 @@ private:
     int walks = 0;
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
+    std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
     std::map<std::uint64_t, Agent*> presences;  // by their serials
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;

@@ -109,6 +109,7 @@ enum class RunError {
     NotCreature = 62,  // for ThrowInvalidAgentHandle
     BadMutation = 74,
     NoLocus = 82,
+    NoDrive = 83,
     NoGait = 84,
     NoDirection = 85,
     BadLatency = 86,
