@@ -6,4 +6,6 @@
 class LifeFaculty : public Faculty {
 public:
     PERSISTENT_MEMBERS(LifeFaculty)
+
+    bool born = false;  // until then it has no age
 };
