@@ -12,6 +12,10 @@ class SensoryFaculty : public Faculty {
 public:
     PERSISTENT_MEMBERS(SensoryFaculty)
 
+    // As what creatures take an agent: the one that it was given, or else that of its class. -1
+    // for none. Those that scripts give may lie outside the table of categories.
+    static std::int32_t GetCategoryIdOfAgent(const AgentHandle& agent);
+
     std::array<Stimulus, 99> stimulusTable;    // what each numbered stimulus does to this creature
     std::vector<std::int32_t> driveChemicals;  // by drive
 };
