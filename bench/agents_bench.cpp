@@ -61,13 +61,17 @@ public:
     std::vector<Agent*> agents;
 };
 
-void Tick(benchmark::State& state) {
-    for (auto _ : state)
-        AgentManager::Instance().Update();
+void CountEach(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * state.range(0));
     state.counters["ns_each"] =
         benchmark::Counter(static_cast<double>(state.iterations() * state.range(0)) * 1e-9,
                            benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+}
+
+void Tick(benchmark::State& state) {
+    for (auto _ : state)
+        AgentManager::Instance().Update();
+    CountEach(state);
 }
 
 void AgentsIdle(benchmark::State& state) {
@@ -104,6 +108,29 @@ void AgentsMoving(benchmark::State& state) {
                           static_cast<float>(RandomGenerator::InRange(-20, 20))};
     }
     Tick(state);
+}
+
+// Devices in a row, each of which feeds the next: a signal on every wire in every tick. AgentsIdle
+// tells what the devices take without them.
+void WiresSignalling(benchmark::State& state) {
+    Population population(static_cast<int>(state.range(0)));
+    Agent* previous = nullptr;
+    float x = 100;
+    for (Agent* agent : population.agents) {
+        agent->MoveTo({x += 15, 500});
+        agent->SetInputPort(0, std::make_unique<InputPort>(agent, "", "", Vector2{5, 5}));
+        agent->SetOutputPort(0, std::make_unique<OutputPort>(agent, "", "", Vector2{15, 5}));
+        agent->ports.GetInput(0)->messageNumber = 1000;
+        if (previous) agent->ports.GetInput(0)->ConnectTo(*previous->ports.GetOutput(0));
+        previous = agent;
+    }
+    for (auto _ : state) {
+        for (const Agent* agent : population.agents)
+            agent->ports.GetOutput(0)->Send(VEXOVar(1));
+        AgentManager::Instance().Update();
+        population.world.DeliverMessages();
+    }
+    CountEach(state);
 }
 
 void AgentMemory(benchmark::State& state) {
@@ -186,6 +213,7 @@ BENCHMARK(AgentsStepped)->Arg(5000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsIdle)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsRunning)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsMoving)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(WiresSignalling)->Arg(1000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentMemory)->Iterations(1);
 BENCHMARK(AgentsSave)->Unit(benchmark::kMillisecond);
 BENCHMARK(AgentsSaveByZlibAlone)->Unit(benchmark::kMillisecond);

@@ -46,6 +46,8 @@ def hills(width, height, top, swing, seed, fill, step=120):
 # The floors of the two places: (x, y) of the corners, which the rooms in Bootstrap/ follow.
 MEADOW_FLOOR = [(0, 860), (480, 830), (960, 850), (1440, 820), (1920, 850)]
 GROTTO_FLOOR = [(0, 830), (512, 850), (1024, 850), (1536, 820)]
+# The ledge above the right part of the grotto, and the middle of the lift that leads there.
+LEDGE_LEFT, LEDGE_TOP, LIFT_X = 1024, 470, 1110
 
 
 def floor_y(floor, x):
@@ -188,6 +190,30 @@ def crystal(x, y, size, lean, light, dark, glow):
             f'<polygon points="{x + wide * 0.1},{y} {tip[0]},{tip[1]} {tip[0] + wide * 0.7},{tip[1] + size * 0.3} {x + wide},{y}" fill="{dark}"/>')
 
 
+def ledge(dice, width):
+    """A shelf of rock, and the posts between which the lift runs."""
+    bottom = floor_y(GROTTO_FLOOR, LIFT_X) + 4
+    result = ""
+    for x in (LIFT_X - 44, LIFT_X + 44):
+        result += (f'<rect x="{x - 5}" y="236" width="10" height="{bottom - 236}" fill="#7a5a3c" stroke="#33241c" stroke-width="1.5"/>'
+                   f'<path d="M{x - 2},240 V{bottom - 4}" stroke="#a98258" stroke-width="2" opacity="0.7"/>')
+    result += (f'<rect x="{LIFT_X - 60}" y="226" width="120" height="13" rx="5" fill="#8a6744" stroke="#33241c" stroke-width="1.5"/>'
+               f'<circle cx="{LIFT_X}" cy="250" r="15" fill="#b98a3c" stroke="#4a3212" stroke-width="2.5"/>'
+               f'<circle cx="{LIFT_X}" cy="250" r="4" fill="#4a3212"/>')
+    left, top = LEDGE_LEFT, LEDGE_TOP
+    outline = f"M{left + 6},{top} H{width} V{top + 34}"
+    x = width
+    while x > left + 80:
+        step = dice.uniform(40, 90)
+        x = max(x - step, left + 60)
+        outline += f" Q{x + step / 2:.0f},{top + dice.uniform(36, 64):.0f} {x:.0f},{top + dice.uniform(26, 32):.0f}"
+    outline += f" Q{left + 10},{top + 30} {left + 2},{top + 12} Q{left},{top + 2} {left + 6},{top} Z"
+    result += (f'<path d="{outline}" fill="url(#rock)"/><path d="M{left + 8},{top + 2} H{width}" stroke="#6a5ca6" stroke-width="5" stroke-linecap="round"/>')
+    for _ in range(46):
+        result += grass(dice, dice.uniform(left + 14, width), top + 4, dice.uniform(5, 11), ["#3f8f86", "#57b3a2", "#35776f"])
+    return result
+
+
 def grotto():
     width, height = 1536, 1024
     dice = random.Random(21)
@@ -223,6 +249,7 @@ def grotto():
         y = floor_y(GROTTO_FLOOR, x) + 6
         art += crystal(x, y, size, lean, *[("#a9fff3", "#35b5b5", "teal"), ("#ffc9ea", "#b8569c", "rose")][kind])
     art += ground(GROTTO_FLOOR, height, "url(#rock)")
+    art += ledge(dice, width)
     art += arch(190, floor_y(GROTTO_FLOOR, 190), "beyond", "#6d6396", "#8f84bb", "#4ba08d")
     for _ in range(110):
         x, y = dice.uniform(0, width), dice.uniform(880, 1015)
@@ -427,5 +454,73 @@ def gate():
     return frames
 
 
+def lift():
+    """The cage, and the bars in front of those who ride in it."""
+    wood = gradient("plank", [(0, "#b98a5c"), (1, "#7d5836")]) + gradient("back", [(0, "#57406e", 0.75), (1, "#37294f", 0.85)])
+    cage = f'<defs>{wood}</defs><rect x="8" y="20" width="96" height="118" fill="url(#back)"/>'
+    for x in (32, 56, 80):
+        cage += f'<path d="M{x},22 V136" stroke="#6b5387" stroke-width="2"/>'
+    cage += ('<path d="M56,0 V12" stroke="#c9b27a" stroke-width="5"/>'
+             '<path d="M4,24 Q56,-6 108,24 Z" fill="url(#plank)" stroke="#3a2c2a" stroke-width="2" stroke-linejoin="round"/>'
+             '<rect x="3" y="138" width="106" height="11" rx="4" fill="url(#plank)" stroke="#3a2c2a" stroke-width="2"/>')
+    front = f'<defs>{wood}</defs>'
+    for x in (5, 101):
+        front += f'<rect x="{x}" y="22" width="6" height="118" fill="#b98a3c" stroke="#4a3212" stroke-width="1.4"/>'
+    front += '<rect x="8" y="112" width="96" height="5" rx="2" fill="#d9ab55" stroke="#4a3212" stroke-width="1.2"/>'
+    for x in range(20, 100, 12):
+        front += f'<path d="M{x},117 V139" stroke="#d9ab55" stroke-width="2.4"/>'
+    return [svg(112, 150, cage), svg(112, 150, front)]
+
+
+def button():
+    """Calls the lift: dark, and while the lift comes."""
+    frames = []
+    for colour, glow in [("#7d3b46", 0), ("#ff8d6b", 0.8)]:
+        defs = (gradient("post", [(0, "#8f84bb"), (1, "#4f4675")], extra='x1="0" y1="0" x2="1" y2="0"')
+                + gradient("shine", [(0, "#ffb08a", glow), (1, "#ffb08a", 0)], "radial", ""))
+        frames.append(svg(40, 72, f'<defs>{defs}</defs>'
+                          f'<path d="M13,71 L15,30 H25 L27,71 Z" fill="url(#post)" {OUTLINE}/>'
+                          f'<rect x="8" y="8" width="24" height="26" rx="7" fill="url(#post)" {OUTLINE}/>'
+                          f'<circle cx="20" cy="21" r="7" fill="{colour}" stroke="#3a2c2a" stroke-width="1.6"/>'
+                          f'<circle cx="20" cy="21" r="19" fill="url(#shine)"/>'))
+    return frames
+
+
+def socket(x, y, colour):
+    """Where a wire ends."""
+    return (f'<circle cx="{x}" cy="{y}" r="7.5" fill="#c9b27a" stroke="#3a2c2a" stroke-width="1.8"/>'
+            f'<circle cx="{x}" cy="{y}" r="3.6" fill="{colour}" stroke="#3a2c2a" stroke-width="1"/>')
+
+
+def lever():
+    """Off and on. Its wires begin on the right."""
+    frames = []
+    for turn in (-32, 32):
+        defs = gradient("box", [(0, "#9b8fc8"), (1, "#564a80")])
+        frames.append(svg(72, 78, f'<defs>{defs}</defs>'
+                          f'<g transform="rotate({turn},30,52)"><rect x="27" y="12" width="6" height="42" rx="3" fill="#d9ab55" {OUTLINE}/>'
+                          f'<circle cx="30" cy="12" r="8" fill="#e2554f" {OUTLINE}/></g>'
+                          f'<path d="M6,76 V56 Q6,46 16,46 H44 Q54,46 54,56 V76 Z" fill="url(#box)" {OUTLINE}/>'
+                          f'<path d="M54,62 H60" stroke="#3a2c2a" stroke-width="6"/>' + socket(62, 62, "#6fd77a")))
+    return frames
+
+
+def lantern():
+    """Off and on. Its wire ends on the left."""
+    frames = []
+    for glass, glow in [("#5c6a86", 0), ("#ffe9a0", 0.75)]:
+        defs = (gradient("light", [(0, "#fff3b8", glow), (0.4, "#ffd873", glow * 0.45), (1, "#ffc94f", 0)], "radial", "")
+                + gradient("iron", [(0, "#4c4668"), (1, "#2b2740")]))
+        frames.append(svg(180, 190, f'<defs>{defs}</defs><circle cx="90" cy="70" r="70" fill="url(#light)"/>'
+                          f'<rect x="86" y="92" width="8" height="92" fill="url(#iron)" {OUTLINE}/>'
+                          f'<path d="M70,189 Q72,178 90,178 Q108,178 110,189 Z" fill="url(#iron)" {OUTLINE}/>'
+                          f'<path d="M74,52 H106 L101,92 H79 Z" fill="{glass}" {OUTLINE}/>'
+                          f'<path d="M90,52 V92" stroke="#3a2c2a" stroke-width="1.6"/>'
+                          f'<path d="M68,52 Q90,24 112,52 Z" fill="url(#iron)" {OUTLINE}/>'
+                          f'<path d="M86,140 H74" stroke="#3a2c2a" stroke-width="6"/>' + socket(70, 140, "#e2554f")))
+    return frames
+
+
 SPRITES = {f.__name__: f for f in
-           (gate, hand, apple, ball, flower, butterfly, snail, bell, firefly, mushroom, welcome)}
+           (gate, hand, apple, ball, flower, butterfly, snail, bell, firefly, mushroom, welcome,
+            lift, button, lever, lantern)}

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "agents/agent_manager.h"
 #include "agents/machine_pool.h"
 #include "agents/screen_space.h"
 #include "display/entity_image.h"
-#include "display/main_camera.h"
 #include "foundation/log.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
@@ -39,7 +39,7 @@ void Agent::Trash() {
     }
     genomes.assign(genomes.size(), {});
     if (movementState == Movement::floating) {
-        MainCamera::Instance().RemoveFloatingAgent(this);
+        AgentManager::Instance().RemoveFloatingAgent(this);
     }
     for (VEXOVar& variable : objectVariables)
         variable.SetInteger(0);
@@ -119,8 +119,7 @@ void Agent::SetOutputPort(std::int32_t number, std::unique_ptr<OutputPort> port)
     ports.SetOutput(number, std::move(port));
 }
 
-Port* Agent::FindPortAt(Vector2 point, bool& isInput) {
-    isInput = false;
+Port* Agent::FindPortAt(Vector2 point) {
     if (ports.IsEmpty()) return nullptr;
     point = WrapPointToAgent(point);
     const auto isNear = [&](const Port* port) {
@@ -129,9 +128,7 @@ Port* Agent::FindPortAt(Vector2 point, bool& isInput) {
         return std::abs(distance.x) <= 10 && std::abs(distance.y) <= 10;
     };
     for (const auto& input : ports.inputs) {
-        if (!isNear(input.get())) continue;
-        isInput = true;
-        return input.get();
+        if (isNear(input.get())) return input.get();
     }
     for (const auto& output : ports.outputs) {
         if (isNear(output.get())) return output.get();

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -264,12 +265,13 @@ public:
 
     AgentHandle GetCarrier() final { return carrier; }
     AgentHandle GetCarried() override { return carriedAgent; }
-    virtual bool ReleaseCarriedIfGone();  // true when it carries nothing
-    // Callers see to it that the carrier is free and nobody else carries the other.
+    virtual bool CanCarry(const Agent& other) const;  // it has a hand free, or room for it
+    // Callers see to it that the carrier can, and that nobody else carries the other.
     virtual void PickUp(const AgentHandle& other);
     virtual void Drop(const AgentHandle& other);
     bool DropFromCarrier(AgentHandle from, const VEXOVar& p1, const VEXOVar& p2,
                          bool force) override;
+    void BecomeFree();  // what it is when nobody carries it any more
     bool IsOutsideCarryChain(const AgentHandle& candidate) const;
     // The vehicle with a closed cabin that an agent sits in, be it in the hand of a passenger.
     static AgentHandle GetEnclosingClosedVehicle(AgentHandle agent);
@@ -312,16 +314,21 @@ public:
 
     virtual EntityImage* GetMainImage() const { return image.get(); }
     virtual EntityImage* GetPoseImage() const { return image.get(); }
-    bool SetPose(std::int32_t /*pose*/, std::int32_t /*part*/) override { return true; }
-    virtual std::int32_t GetPose(std::int32_t /*part*/) const { return 0; }
-    virtual bool SetBase(std::int32_t /*base*/, std::int32_t /*part*/) { return true; }
-    virtual std::int32_t GetBase(std::int32_t /*part*/) const { return -1; }
-    virtual std::int32_t GetAbsoluteBase(std::int32_t /*part*/) const { return -1; }
-    virtual bool SetAnimation(const std::vector<std::uint8_t>& /*frames*/, std::int32_t /*part*/) {
-        return true;
-    }
-    virtual bool SetFrameRate(std::uint8_t /*rate*/, std::int32_t /*part*/) { return true; }
-    virtual bool IsAnimationOver(std::int32_t /*part*/) const { return true; }
+    // What the operations below act on: the image of that part, or null when there is none. An
+    // agent of one image shows it as every part.
+    virtual EntityImage* GetPartImage(std::int32_t /*part*/) const { return image.get(); }
+    // Changes how the part is drawn; -1 stands for all of them.
+    using ImageChange = std::function<void(EntityImage&)>;
+    virtual void ChangeImages(std::int32_t part, const ImageChange& change);
+
+    bool SetPose(std::int32_t pose, std::int32_t part) override;
+    virtual std::int32_t GetPose(std::int32_t part) const;
+    virtual bool SetBase(std::int32_t base, std::int32_t part);
+    virtual std::int32_t GetBase(std::int32_t part) const;
+    virtual std::int32_t GetAbsoluteBase(std::int32_t part) const;
+    virtual bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part);
+    virtual bool SetFrameRate(std::uint8_t rate, std::int32_t part);
+    virtual bool IsAnimationOver(std::int32_t part) const;
     virtual bool IsValidPart(std::int32_t /*part*/) const { return true; }
 
     virtual void ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t part);
@@ -347,15 +354,16 @@ public:
     virtual bool HitTest(Vector2 point, bool forcePixels) const;
     virtual bool SetTransparencyAware(bool on, std::int32_t part);
     virtual void SetCameraShy(bool on);
-    virtual void DrawLine(Vector2 /*from*/, Vector2 /*to*/, const LineStyle& /*style*/) {}
-    virtual void ResetLines() {}
+    virtual void DrawLine(Vector2 from, Vector2 to, const LineStyle& style);
+    virtual void ResetLines();
     void SetHighlight(bool on, std::int32_t red, std::int32_t green, std::int32_t blue) final;
 
     // Planes: higher ones are in front.
     virtual std::int32_t GetPlane(std::int32_t /*part*/) const { return 0; }
     virtual void SetPlane(std::int32_t /*plane*/, std::int32_t /*part*/) {}
     virtual std::int32_t GetStoredPlane() const { return 0; }  // its own, also while carried
-    virtual void ApplyPlane(std::int32_t /*plane*/) {}
+    // Also for what the agent carries.
+    virtual void ApplyPlane(std::int32_t plane);
     virtual std::int32_t GetCarriedAgentPlane() const;
 
     // Screen layers: 0 the world; 1 and 2 the interface, in its own scale; 3 and 4 stay on the
@@ -368,14 +376,13 @@ public:
 
     // Effects. Compound agents take part -1 for all.
     virtual void ApplyTint(const TintManager*, std::int32_t /*part*/, bool /*onlyCurrentFrame*/) {}
-    virtual bool QueryTint(TintParams&, std::int32_t /*part*/) const { return false; }
-    virtual void SetShader(const std::string& /*name*/, const ShaderParams*,
-                           std::int32_t /*part*/) {}
-    virtual void GetShader(std::string& /*name*/, ShaderParams*, std::int32_t /*part*/) const {}
-    virtual void SetShaderBleed(const ShaderMargins&, std::int32_t /*part*/) {}
-    virtual std::int32_t GetShaderBleed(std::int32_t /*part*/) const { return 0; }
-    virtual bool HasShader() const { return false; }
-    virtual void ReapplyShader() {}
+    virtual bool QueryTint(TintParams& tint, std::int32_t part) const;
+    virtual void SetShader(const std::string& name, const ShaderParams* params, std::int32_t part);
+    virtual void GetShader(std::string& name, ShaderParams* params, std::int32_t part) const;
+    virtual void SetShaderBleed(const ShaderMargins& margins, std::int32_t part);
+    virtual std::int32_t GetShaderBleed(std::int32_t part) const;
+    virtual bool HasShader() const;
+    virtual void ReapplyShader();
     virtual void SetScale(float factor, bool on, std::int32_t part);
     virtual float GetScale(std::int32_t part) const;
     virtual void SetScaleFactor(std::int32_t pose, float factor, std::int32_t part);
@@ -443,10 +450,11 @@ public:
 
     // ---- Wires ----------------------------------------------------------------------------------
 
-    // Each replaces the port that had the number. Numbers out of range are ignored.
+    // Each replaces the port that had the number, or only removes it. Numbers out of range are
+    // ignored.
     void SetInputPort(std::int32_t number, std::unique_ptr<InputPort> port);
     void SetOutputPort(std::int32_t number, std::unique_ptr<OutputPort> port);
-    Port* FindPortAt(Vector2 point, bool& isInput);
+    Port* FindPortAt(Vector2 point);
 
     PortBundle ports;
     std::int32_t wirePhase = 0;  // 0 to 7: lets the dashes of its wires move
@@ -459,6 +467,8 @@ public:
 
     PERSISTENT_MEMBERS(Agent)
     bool IsExportable() const override { return true; }
+    // After all agents have been read: ends links of which a damaged archive knew one end only.
+    virtual void DropBadLinks() { ports.DropBadWires(); }
     // Whether an export needs more than the compatible format holds.
     virtual bool NeedsExtendedExport() const;
 
@@ -507,7 +517,7 @@ private:
                                           std::int32_t pose) const;
 
     // Picture and sound
-    Bitmap* FindBitmap(std::int32_t pose) const;
+    Bitmap* FindBitmap(std::int32_t pose, std::int32_t part) const;
     void StopSound(bool fade);
     static std::string SoundNameFromToken(std::uint32_t token);
     static std::uint32_t TokenFromSoundName(const std::string& name);

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
 #include "agents/machine_pool.h"
 #include "display/entity_image.h"
-#include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "script/vexo_machine.h"
 
@@ -287,7 +287,7 @@ void Agent::FinishRecord(LoadRecord& r) {
     }
     emits = emission.state != Emission::none;
     hasInputs = !ports.inputs.empty();
-    if (movementState == Movement::floating) MainCamera::Instance().AddFloatingAgent(this);
+    if (movementState == Movement::floating) AgentManager::Instance().AddFloatingAgent(this);
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
     SetMirrored(mirrored);
     SetFlipped(flipped);

@@ -34,8 +34,8 @@ void RunPointerScript(Agent& pointer, const Agent& other, std::int32_t event) {
 
 }  // namespace
 
-bool Agent::ReleaseCarriedIfGone() {
-    return !carriedAgent.IsValid();
+bool Agent::CanCarry(const Agent&) const {
+    return !carriedAgent.IsLive();
 }
 
 void Agent::PickUp(const AgentHandle& handle) {
@@ -70,12 +70,8 @@ void Agent::Drop(const AgentHandle& handle) {
     if (isPointer) other.MoveFromPointer(*this);
     other.carrier = nullptr;
     carriedAgent = nullptr;
-    other.SetMovementState(other.TestAttributes(Attribute::floatable) ? Movement::floating
-                                                                      : Movement::autonomous);
-    other.pickedOnScreen = false;
+    other.BecomeFree();
     if (!isPointer) other.FixCoordinateSpace(oldLayer);
-    other.ApplyPlane(other.GetStoredPlane());
-    other.SetCameraShy(other.TestAttributes(Attribute::cameraShy) != 0);
 
     ExecuteScriptForEventFromAgent(ScriptEvent::lostCarriedAgent, held, Zero(), Zero());
     if (isPointer && self.IsLive()) RunPointerScript(*this, other, ScriptEvent::pointerDrop);
@@ -85,6 +81,14 @@ void Agent::Drop(const AgentHandle& handle) {
                        other.movementState == Movement::autonomous;
     other.velocity = flies ? inputEventQueue.GetMouseVelocity() : Vector2{};
     other.atRest = false;
+}
+
+void Agent::BecomeFree() {
+    SetMovementState(TestAttributes(Attribute::floatable) ? Movement::floating
+                                                          : Movement::autonomous);
+    ApplyPlane(GetStoredPlane());
+    SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+    pickedOnScreen = false;
 }
 
 // What the pointer lets go stays where it is seen, be it in the world or on the screen.
@@ -121,7 +125,8 @@ void Agent::FixCoordinateSpace(std::int32_t oldLayer) {
     }
 }
 
-// The innermost place that would take the agent: the foremost greedy cabin around its centre.
+// The innermost place that would take the agent: the foremost greedy cabin around its centre. It
+// may not be one that the agent itself carries.
 AgentHandle Agent::FindVehicleBelow() {
     const AgentHandle self = this;
     const Map& map = World::Current()->GetMap();
@@ -133,10 +138,8 @@ AgentHandle Agent::FindVehicleBelow() {
             !vehicle->TestAttributes(Attribute::greedyCabin)) {
             continue;
         }
-        const Box cabin = vehicle->GetCabin().box;
         const auto plane = static_cast<std::uint32_t>(vehicle->GetCarriedAgentPlane());
-        if (cabin.right - cabin.left < width + 2 || cabin.bottom - cabin.top < height + 2 ||
-            plane < bestPlane) {
+        if (plane < bestPlane || !vehicle->CanCarry(*this) || !IsOutsideCarryChain(vehicle)) {
             continue;
         }
         Vector2 point = centre;
@@ -147,6 +150,7 @@ AgentHandle Agent::FindVehicleBelow() {
         } else {
             point.x = middle.x + map.ShortestDeltaX(middle, centre, middle.x, point.x);
         }
+        const Box cabin = vehicle->GetCabin().box;
         if (point.x > cabin.left && point.x < cabin.right && point.y > cabin.top &&
             point.y < cabin.bottom) {
             best = vehicle;

@@ -40,7 +40,7 @@ AgentHandle ReadAgentCopy(const std::string& copy, VivarionsArchive::ExportMode 
         auto* agent = dynamic_cast<Agent*>(object.get());
         if (!agent) VivarionsArchive::ThrowWrongClass(*object);
         static_cast<void>(object.release());
-        agent->ports.DropBadWires();
+        agent->DropBadLinks();
         agent->RefreshScreenLayer();
         return agent;
     } catch (...) {

@@ -1,42 +1,13 @@
 #include "agents/agent_handle.h"
 
 #include <cstdio>
-#include <utility>
-#include <vector>
 
 #include "agents/agent.h"
-#include "foundation/archive.h"
 
 AgentHandle PointerAgentHandle;
 
-namespace {
-
-bool keepingDeadAgents = false;
-std::vector<HandledAgent*> deadAgents;
-
-}  // namespace
-
-void AgentHandle::KeepDeadAgents() {
-    keepingDeadAgents = true;
-}
-
-void AgentHandle::FreeDeadAgents() {
-    if (!keepingDeadAgents) return;
-    keepingDeadAgents = false;
-    for (HandledAgent* agent : std::exchange(deadAgents, {})) {
-        delete agent;
-    }
-}
-
-void AgentHandle::Dispose(HandledAgent* agent) {
-    if (keepingDeadAgents && agent->IsGarbaged()) {
-        deadAgents.push_back(agent);
-    } else {
-        delete agent;
-    }
-}
-
 HandledAgent& AgentHandle::Require(std::uint32_t bit, int firstCode, const char* kind) const {
+    HandledAgent* const agent = GetIdentity();
     if (agent && !agent->IsGarbaged() && agent->HasType(bit)) return *agent;
     const int code = firstCode + (!agent ? 0 : agent->IsGarbaged() ? 1 : 2);
     char text[128];
@@ -49,15 +20,6 @@ HandledAgent& AgentHandle::Require(std::uint32_t bit, int firstCode, const char*
                       code, kind);
     }
     throw AgentHandleException(text);
-}
-
-void AgentHandle::Write(VivarionsArchive& archive) {
-    IsValid();
-    archive.WriteObject(agent);
-}
-
-void AgentHandle::Read(VivarionsArchive& archive) {
-    *this = AgentHandle(archive.ReadObject<HandledAgent>());
 }
 
 Agent& AgentHandle::GetAgentReference() const {

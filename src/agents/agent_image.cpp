@@ -88,13 +88,13 @@ void Agent::SetImageScreenLayer(std::int32_t layer) {
 void Agent::SetMovementState(std::int32_t state) {
     if (state == movementState) return;
     if (movementState == Movement::floating) {
-        MainCamera::Instance().RemoveFloatingAgent(this);
+        AgentManager::Instance().RemoveFloatingAgent(this);
         floatsInWorldScale = false;
     }
     movementState = state;
     if (state == Movement::floating) {
         KeepFloatOffset(position);
-        MainCamera::Instance().AddFloatingAgent(this);
+        AgentManager::Instance().AddFloatingAgent(this);
     }
     RefreshScreenLayer();
 }
@@ -106,11 +106,12 @@ void Agent::Show() {
 }
 
 void Agent::Hide() {
-    if (image) image->HideFromMainCamera();
+    ChangeImages(-1, [](EntityImage& shown) { shown.HideFromMainCamera(); });
 }
 
 bool Agent::IsShown() const {
-    return image && image->IsInMainCamera();
+    const EntityImage* shown = GetMainImage();
+    return shown && shown->IsInMainCamera();
 }
 
 bool Agent::IsOnScreen() const {
@@ -119,11 +120,18 @@ bool Agent::IsOnScreen() const {
 }
 
 void Agent::SetCameraShy(bool on) {
-    if (image) image->SetCameraShy(on);
+    ChangeImages(-1, [on](EntityImage& shown) { shown.SetCameraShy(on); });
+}
+
+void Agent::ApplyPlane(std::int32_t) {
+    if (carriedAgent.IsValid()) {
+        carriedAgent.GetAgentReference().ApplyPlane(GetCarriedAgentPlane());
+    }
 }
 
 std::int32_t Agent::GetCarriedAgentPlane() const {
-    return image ? image->GetPlane() - 1 : -1;
+    const EntityImage* shown = GetMainImage();
+    return shown ? shown->GetPlane() - 1 : -1;
 }
 
 bool Agent::HitTest(Vector2 point, bool forcePixels) const {
@@ -185,12 +193,13 @@ void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::in
 }
 
 void Agent::TakeImageSize() {
-    SetWidth(static_cast<float>(image->GetWidth()));
-    SetHeight(static_cast<float>(image->GetHeight()));
+    const EntityImage* shown = GetMainImage();
+    SetWidth(static_cast<float>(shown->GetWidth()));
+    SetHeight(static_cast<float>(shown->GetHeight()));
 }
 
-void Agent::GetGalleryName(std::string& name, std::int32_t) const {
-    if (image) name = image->GetGalleryName();
+void Agent::GetGalleryName(std::string& name, std::int32_t part) const {
+    if (const EntityImage* shown = GetPartImage(part)) name = shown->GetGalleryName();
 }
 
 void Agent::GalleryReloaded(Gallery& gallery) {
@@ -210,103 +219,33 @@ void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std:
 }
 
 bool Agent::SaveImages(const FilePath& file) const {
-    return image && image->SaveImagesToFile(file);
+    EntityImage* shown = GetMainImage();
+    return shown && shown->SaveImagesToFile(file);
 }
 
 bool Agent::IsImage32Bit() const {
-    return image && image->IsGallery32Bit();
+    const EntityImage* shown = GetMainImage();
+    return shown && shown->IsGallery32Bit();
 }
 
-Bitmap* Agent::FindBitmap(std::int32_t pose) const {
-    if (!image || !image->GetGallery()) return nullptr;
-    const std::int64_t place = std::int64_t{pose} + image->GetBaseImage();
-    if (place < 0 || place >= image->GetGalleryCount()) return nullptr;
-    return image->GetGallery()->GetBitmap(static_cast<std::uint32_t>(place));
+Bitmap* Agent::FindBitmap(std::int32_t pose, std::int32_t part) const {
+    const EntityImage* shown = GetPartImage(part);
+    if (!shown || !shown->GetGallery()) return nullptr;
+    const std::int64_t place = std::int64_t{pose} + shown->GetBaseImage();
+    if (place < 0 || place >= shown->GetGalleryCount()) return nullptr;
+    return shown->GetGallery()->GetBitmap(static_cast<std::uint32_t>(place));
 }
 
-bool Agent::SaveImageAsBitmap(std::int32_t pose, const std::string& path, std::int32_t) const {
-    Bitmap* bitmap = FindBitmap(pose);
-    const Sprite* sprite = bitmap ? &image->GetSprite() : nullptr;
+bool Agent::SaveImageAsBitmap(std::int32_t pose, const std::string& path, std::int32_t part) const {
+    Bitmap* bitmap = FindBitmap(pose, part);
+    const Sprite* sprite = bitmap ? &GetPartImage(part)->GetSprite() : nullptr;
     return bitmap && bitmap->SaveAsBMP(path, sprite->tintOn ? &sprite->tint : nullptr);
 }
 
-bool Agent::SaveImageAsPng(std::int32_t pose, const std::string& path, std::int32_t) const {
-    Bitmap* bitmap = FindBitmap(pose);
-    const Sprite* sprite = bitmap ? &image->GetSprite() : nullptr;
+bool Agent::SaveImageAsPng(std::int32_t pose, const std::string& path, std::int32_t part) const {
+    Bitmap* bitmap = FindBitmap(pose, part);
+    const Sprite* sprite = bitmap ? &GetPartImage(part)->GetSprite() : nullptr;
     return bitmap && bitmap->SaveAsPNG(path, sprite->tintOn ? &sprite->tint : nullptr);
-}
-
-// ---- Effects ------------------------------------------------------------------------------------
-
-void Agent::SetScale(float factor, bool on, std::int32_t) {
-    if (image) image->SetScale(factor, on);
-}
-
-float Agent::GetScale(std::int32_t) const {
-    if (!image) return 1;
-    const DrawOptions& options = image->GetSprite().Options();
-    return options.UseScale && options.Scale > 0 ? options.Scale : 1;
-}
-
-void Agent::SetScaleFactor(std::int32_t, float factor, std::int32_t part) {
-    SetScale(factor, factor > 0, part);
-}
-
-void Agent::SetAlpha(std::int32_t alpha, bool on, std::int32_t) {
-    if (image) image->SetTransparency(alpha, on);
-}
-
-void Agent::SetShadow(std::int32_t alpha, std::int32_t x, std::int32_t y, bool on) {
-    if (image) image->SetShadow(alpha, x, y, on);
-}
-
-void Agent::SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on, std::int32_t) {
-    if (image) image->SetStretch(newWidth, newHeight, on);
-}
-
-void Agent::SetRotation(std::int32_t angle, std::int32_t) {
-    if (image) image->SetRotation(angle);
-}
-
-std::int32_t Agent::GetRotation(std::int32_t) const {
-    return image ? image->GetSprite().Options().Rotation : 0;
-}
-
-void Agent::SetRotationPoint(Vector2 point, std::int32_t) {
-    if (image) image->SetPivot(point.x, point.y);
-}
-
-void Agent::ClearRotationPoint(std::int32_t) {
-    if (image) image->ClearPivot();
-}
-
-bool Agent::HasRotationPoint(std::int32_t) const {
-    return image && image->GetSprite().Options().KeepPivotInPlace;
-}
-
-Vector2 Agent::GetRotationPoint(std::int32_t) const {
-    if (!image) return {-1, -1};
-    const DrawOptions& options = image->GetSprite().Options();
-    return {options.PivotX, options.PivotY};
-}
-
-void Agent::SetOutline(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
-                       std::int32_t thickness) {
-    if (image) image->SetOutline(red, green, blue, thickness);
-}
-
-void Agent::ClearOutline() {
-    if (image) image->ClearOutline();
-}
-
-void Agent::SetMirrored(bool on) {
-    if (image) image->SetMirrored(on);
-    mirrored = on;
-}
-
-void Agent::SetFlipped(bool on) {
-    if (image) image->SetFlipped(on);
-    flipped = on;
 }
 
 // ---- Exports ------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "agents/agent.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
+#include "display/main_camera.h"
 #include "foundation/error_message.h"
 #include "script/scriptorium.h"
 #include "world/world.h"
@@ -117,6 +118,38 @@ void AgentManager::CollectGarbage() {
         ++kept;
     }
     agents.resize(kept);
+}
+
+// ---- Agents that move with the view ------------------------------------------------------------
+
+void AgentManager::AddFloatingAgent(const AgentHandle& agent) {
+    floatingAgents.push_back(agent);
+}
+
+void AgentManager::RemoveFloatingAgent(const HandledAgent* agent) {
+    const auto found =
+        std::find_if(floatingAgents.begin(), floatingAgents.end(),
+                     [agent](const AgentHandle& held) { return held.GetIdentity() == agent; });
+    if (found != floatingAgents.end()) floatingAgents.erase(found);
+}
+
+void AgentManager::PlaceFloatingAgents() {
+    // Placing an agent runs no script, but it may take the agent off the list.
+    for (std::size_t i = 0; i < floatingAgents.size(); ++i) {
+        AgentHandle agent = floatingAgents[i];
+        if (agent.IsValid()) agent.GetAgentReference().UpdateFloatingPosition();
+    }
+}
+
+void AgentManager::KeepFloatingAgentsInPlace() {
+    for (AgentHandle& handle : floatingAgents) {
+        if (!handle.IsValid()) continue;
+        Agent& agent = handle.GetAgentReference();
+        if (!agent.floatsInWorldScale || agent.floatRelative.IsValid()) continue;
+        const Point corner = MainCamera::Instance().GetPosition();
+        agent.floatOffset = agent.GetPosition() -
+                            Vector2{static_cast<float>(corner.x), static_cast<float>(corner.y)};
+    }
 }
 
 // ---- Ticks --------------------------------------------------------------------------------------

@@ -94,6 +94,15 @@ public:
     // A plane for a creature, so that no two creatures are drawn through each other.
     std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 
+    // ---- Agents that move with the view ---------------------------------------------------------
+
+    void AddFloatingAgent(const AgentHandle& agent);
+    void RemoveFloatingAgent(const HandledAgent* agent);
+    // Before every picture: puts them where the view is now.
+    void PlaceFloatingAgents();
+    // After a zoom: those that float in the scale of the world keep their place in it.
+    void KeepFloatingAgentsInPlace();
+
     // ---- After files have changed ---------------------------------------------------------------
 
     void RebindGalleryOnAllAgents(const Gallery* gallery);
@@ -148,6 +157,7 @@ private:
     std::map<Classifier, ClassGroup> byClass;
     std::map<std::uint64_t, Agent*> presences;  // by their serials
     std::vector<AgentHandle> creatures;
+    std::vector<AgentHandle> floatingAgents;
     std::unordered_set<std::uint32_t> threatening;
     std::vector<PendingGlobalEvent> pendingEvents;
     std::uint32_t lastUniqueId = 1;

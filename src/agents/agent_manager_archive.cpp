@@ -115,7 +115,7 @@ bool AgentManager::Read(VivarionsArchive& archive) {
 void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
     for (const AgentHandle& handle : order) {
         Agent& agent = handle.GetAgentReference();
-        agent.ports.DropBadWires();
+        agent.DropBadLinks();
         agent.RefreshScreenLayer();
     }
     for (AgentWalk walk; Agent* agent = walk.Next();) {

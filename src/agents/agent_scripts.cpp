@@ -6,7 +6,6 @@
 #include "agents/agent.h"
 #include "agents/machine_pool.h"
 #include "agents/script_event.h"
-#include "display/camera_world.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
@@ -39,8 +38,8 @@ void ShowInCamera(Vector2 point) {
     const int metaRoom = World::Current()->GetMap().GetMetaRoomIDForPoint(point);
     if (metaRoom == camera.GetMetaRoomID()) {
         camera.CentreOn(x, y, Camera::PanMode::Jump);
-    } else if (metaRoom >= 0 && cameraWorld.setMetaRoom) {
-        cameraWorld.setMetaRoom(metaRoom, 0, x, y, true);
+    } else if (metaRoom >= 0) {
+        World::Current()->SetMetaRoom(metaRoom, 0, x, y, true);
     }
     camera.Refresh();
 }
@@ -298,7 +297,7 @@ void Agent::HandlePickUp(const WorldMessage& message) {
         allowed = byVehicle || TestAttributes(Attribute::carryable);
     }
     if (!allowed || !IsOutsideCarryChain(taker) || carrier == taker ||
-        !newCarrier.ReleaseCarriedIfGone()) {
+        !newCarrier.CanCarry(*this)) {
         return;
     }
     if (carrier.IsValid()) {
@@ -311,8 +310,7 @@ void Agent::HandlePickUp(const WorldMessage& message) {
                 VEXOVar::NoParameter, VEXOVar::NoParameter);
         }
         // The scripts may have changed everything.
-        if (!self.IsLive() || carrier.IsValid() || !taker.IsLive() ||
-            !newCarrier.ReleaseCarriedIfGone()) {
+        if (!self.IsLive() || carrier.IsValid() || !taker.IsLive() || !newCarrier.CanCarry(*this)) {
             return;
         }
     }

@@ -35,13 +35,13 @@ void PointerAgent::Register() {
     typeBits = agentBit | simpleAgentBit | pointerAgentBit;
     movementState = Movement::mouseDriven;
     screenLayer = ComputeScreenLayer();
-    MainCamera::Instance().AddFloatingAgent(this);
+    AgentManager::Instance().AddFloatingAgent(this);
     MainCamera::Instance().pointerImage = image.get();
 }
 
 void PointerAgent::Trash() {
     MainCamera& camera = MainCamera::Instance();
-    camera.RemoveFloatingAgent(this);
+    AgentManager::Instance().RemoveFloatingAgent(this);
     if (camera.pointerImage == image.get()) camera.pointerImage = nullptr;
     wireOwner = nullptr;
     handHolder = nullptr;
@@ -70,6 +70,11 @@ Vector2 PointerAgent::GetHotspotForAgent(const AgentHandle& agent) const {
 
 AgentHandle PointerAgent::FindAgentUnderPointer() const {
     return AgentManager::Instance().FindTopmostAgentAt(GetHotspot(), GetSelfHandle(), 0, 0);
+}
+
+Port* PointerAgent::FindPortUnderPointer(const AgentHandle& agent) const {
+    return agent.IsLive() ? agent.GetAgentReference().FindPortAt(GetHotspotForAgent(agent))
+                          : nullptr;
 }
 
 float PointerAgent::GetXOffsetFrom(const Agent& agent) const {
@@ -140,6 +145,7 @@ void PointerAgent::Update() {
     SimpleAgent::Update();
     if (garbaged) return;
     if (followsMouse) FollowMouse();
+    if (isWiring && !DragWire()) return;
     TellOfCreatureBelow();
     if (!garbaged && defaultBehaviour) HandleButtons();
 }
@@ -206,8 +212,17 @@ void PointerAgent::Send(const AgentHandle& to, std::int32_t message, const VEXOV
 
 bool PointerAgent::ActRight() {
     const VEXOVar& zero = VEXOVar::NoParameter;
+    if (isWiring) {
+        GiveUpWire();
+        return false;
+    }
     if (carriedAgent.IsValid()) {
         Send(carriedAgent, WorldMessage::drop, zero, zero);
+        return false;
+    }
+    auto* input = dynamic_cast<InputPort*>(FindPortUnderPointer(FindAgentUnderPointer()));
+    if (input && input->GetSource()) {
+        Unplug(*input);
         return false;
     }
     const AgentHandle target = FindTopmostAgentUnder(Attribute::mouseable, Attribute::mouseable);
@@ -221,6 +236,14 @@ bool PointerAgent::ActLeft() {
     if (carries) {
         if (!(buttonMapping & rightActsAsLeft)) return false;
         candidate = carriedAgent;
+    }
+    if (Port* port = FindPortUnderPointer(candidate)) {
+        ClickPort(*port, candidate);
+        return false;
+    }
+    if (isWiring) {
+        ExecuteOwnEvent(ScriptEvent::pointerPortError);
+        return false;
     }
     constexpr std::int32_t mouseDownOnPart = 92;
     if (candidate.IsLive()) {
@@ -305,9 +328,7 @@ void PointerAgent::Describe(Record& r) {
     r.Float(hotspotOffset.x);
     r.Float(hotspotOffset.y);
     r.Int(isWiring);
-    r.Object(wireInput);
-    r.Object(wireOutput);
-    r.Object(wireStart);
+    DescribeWire(r);
     r.Value(wireOwner);
     r.Int(isHoldingHands);
     r.Value(handHolder);

@@ -61,14 +61,25 @@ private:
     void Click(Agent& target);
     void Send(const AgentHandle& to, std::int32_t message, const VEXOVar& p1, const VEXOVar& p2);
 
+    // Wires
+    Port* FindPortUnderPointer(const AgentHandle& agent) const;
+    Port* GetWireStart();
+    bool DragWire();
+    void ClickPort(Port& port, const AgentHandle& owner);
+    void TakeWire(Port& port, const AgentHandle& owner);
+    void Unplug(InputPort& input);
+    static bool Join(Port& from, Port& to);
+    void EndWire(std::int32_t event);
+    void GiveUpWire();
+    void DescribeWire(SaveRecord& record);
+    void DescribeWire(LoadRecord& record);
+
     std::int16_t actionDispatchState = 0;  // what the last script 117 was told
 
-    // A wire that is being dragged from a port of that agent, and a creature that holds the hand.
     bool isWiring = false;
-    InputPort* wireInput = nullptr;
-    OutputPort* wireOutput = nullptr;
-    Port* wireStart = nullptr;
-    AgentHandle wireOwner;
+    PortReference wireStart;  // the port on which the wire hangs
+    AgentHandle wireOwner;    // the agent where the player took it
+
     bool isHoldingHands = false;
     AgentHandle handHolder;
 };

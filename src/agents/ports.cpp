@@ -27,8 +27,21 @@ void Port::Describe(Record& r) {
 }
 PERSISTENT_RECORD(Port)
 
+Port::~Port() {
+    if (reference) reference->port = nullptr;
+}
+
 Vector2 Port::GetPosition() const {
     return owner.GetAgentReference().GetPosition() + relativePosition;
+}
+
+PortReference& PortReference::operator=(Port* target) {
+    if (port) port->reference = nullptr;
+    port = target;
+    if (!port) return *this;
+    if (port->reference) port->reference->port = nullptr;
+    port->reference = this;
+    return *this;
 }
 
 void InputPort::ConnectTo(OutputPort& output) {
@@ -59,13 +72,12 @@ bool InputPort::CheckWire(const OutputPort& output, bool& tooLong) const {
         Vector2{map.GetWrappedDeltaX(metaRoom, end.x, start.x), start.y - end.y}.SquaredLength();
     tooLong = distance > appState.wireWarnDistance * appState.wireWarnDistance;
     if (distance > appState.wireSnapDistance * appState.wireSnapDistance) return false;
-    for (Agent* agent : {&to, &from}) {
-        const AgentHandle carrier = agent->GetCarrier();
-        if (!carrier.IsLive()) continue;
-        const Agent& holder = carrier.GetAgentReference();
-        return !(holder.HasType(vehicleBit) && holder.GetMovementState() == Movement::floating);
-    }
-    return true;
+    const auto ridesOnScreen = [](Agent& agent) {
+        const AgentHandle carrier = agent.GetCarrier();
+        return carrier.IsLive() && carrier.GetIdentity()->HasType(vehicleBit) &&
+               carrier.GetAgentReference().GetMovementState() == Movement::floating;
+    };
+    return !ridesOnScreen(to) && !ridesOnScreen(from);
 }
 
 bool InputPort::Write(VivarionsArchive& archive) {
@@ -89,6 +101,15 @@ void OutputPort::DisconnectAll() {
     for (InputPort* input : destinations)
         input->source = nullptr;
     destinations.clear();
+}
+
+void OutputPort::Send(const VEXOVar& data) const {
+    constexpr std::int32_t brightest = 200;
+    for (InputPort* input : destinations) {
+        input->glow = brightest;
+        World::Current()->WriteMessage(owner, input->owner, input->messageNumber, data,
+                                       VEXOVar::NoParameter, 0);
+    }
 }
 
 bool OutputPort::Write(VivarionsArchive& archive) {
@@ -126,8 +147,10 @@ void Set(std::vector<std::unique_ptr<PortType>>& ports, std::int32_t number,
          std::unique_ptr<PortType> port) {
     if (number < 0 || number > PortBundle::maxPortNumber) return;
     const auto place = static_cast<std::size_t>(number);
-    if (place >= ports.size()) ports.resize(place + 1);
-    ports[place] = std::move(port);
+    if (port && place >= ports.size()) ports.resize(place + 1);
+    if (place < ports.size()) ports[place] = std::move(port);
+    while (!ports.empty() && !ports.back())
+        ports.pop_back();
 }
 
 template <class PortType>

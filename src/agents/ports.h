@@ -8,14 +8,17 @@
 #include "agents/agent_handle.h"
 #include "foundation/geometry.h"
 #include "foundation/record.h"
+#include "script/vexo_var.h"
 
 class OutputPort;
+class PortReference;
 
 // A place on an agent where a wire ends. Wires carry signals from one output to any number of
 // inputs, each of which sends its owner a message.
 class Port : public PersistentObject {
 public:
     Port() = default;
+    ~Port() override;
     Port(const AgentHandle& agent, std::string portName, std::string text, Vector2 position)
         : name(std::move(portName)),
           description(std::move(text)),
@@ -35,8 +38,27 @@ public:
     Vector2 relativePosition;
 
 private:
+    friend class PortReference;
     template <class Record>
     void Describe(Record& record);
+
+    PortReference* reference = nullptr;
+};
+
+// The end of a wire that is being dragged: null as soon as the port ends. A port knows one such
+// reference at most, the newest.
+class PortReference {
+public:
+    PortReference() = default;
+    ~PortReference() { *this = nullptr; }
+    PortReference(const PortReference&) = delete;
+    PortReference& operator=(const PortReference&) = delete;
+    PortReference& operator=(Port* target);
+    Port* Get() const { return port; }
+
+private:
+    friend class Port;
+    Port* port = nullptr;
 };
 
 class InputPort : public Port {
@@ -79,6 +101,8 @@ public:
     // In the order of their connection.
     const std::vector<InputPort*>& GetDestinations() const { return destinations; }
     void DisconnectAll();
+    // A message for each of them, which arrives at the end of the tick.
+    void Send(const VEXOVar& data) const;
 
 private:
     friend class InputPort;
@@ -108,6 +132,7 @@ public:
 
 private:
     friend class Agent;
+    // No port removes the one that is there, and the holes behind the last one go.
     void SetInput(std::int32_t number, std::unique_ptr<InputPort> port);
     void SetOutput(std::int32_t number, std::unique_ptr<OutputPort> port);
 };

@@ -119,55 +119,6 @@ std::int32_t SimpleAgent::NextClickAction(Vector2) {
 
 // ---- Picture ------------------------------------------------------------------------------------
 
-bool SimpleAgent::SetPose(std::int32_t pose, std::int32_t) {
-    if (!image || !image->SetPose(pose)) return false;
-    TakeImageSize();
-    return true;
-}
-
-std::int32_t SimpleAgent::GetPose(std::int32_t) const {
-    return image ? image->GetPose() : 0;
-}
-
-bool SimpleAgent::SetBase(std::int32_t base, std::int32_t) {
-    return image && image->SetBase(static_cast<std::uint32_t>(base));
-}
-
-std::int32_t SimpleAgent::GetBase(std::int32_t) const {
-    return image ? image->GetBase() : -1;
-}
-
-std::int32_t SimpleAgent::GetAbsoluteBase(std::int32_t) const {
-    return image ? static_cast<std::int32_t>(image->GetAbsoluteBase()) : -1;
-}
-
-bool SimpleAgent::SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t) {
-    if (!image || !image->CheckAnimation(frames)) return false;
-    image->SetAnimation(frames);
-    animated = !image->GetAnimation().empty();
-    return true;
-}
-
-bool SimpleAgent::SetFrameRate(std::uint8_t rate, std::int32_t) {
-    if (image) image->SetFrameRate(rate);
-    return true;
-}
-
-bool SimpleAgent::IsAnimationOver(std::int32_t) const {
-    return !image || image->GetAnimation().empty();
-}
-
-void SimpleAgent::DrawLine(Vector2 from, Vector2 to, const LineStyle& style) {
-    if (!image) return;
-    const Point start = Rounded(from);
-    const Point end = Rounded(to);
-    image->AddLine(start.x, start.y, end.x, end.y, style);
-}
-
-void SimpleAgent::ResetLines() {
-    if (image) image->RemoveLines();
-}
-
 std::int32_t SimpleAgent::GetPlane(std::int32_t) const {
     return image ? image->GetPlane() : 0;
 }
@@ -179,9 +130,7 @@ void SimpleAgent::SetPlane(std::int32_t plane, std::int32_t) {
 
 void SimpleAgent::ApplyPlane(std::int32_t plane) {
     if (image) image->SetPlane(plane);
-    if (carriedAgent.IsValid()) {
-        carriedAgent.GetAgentReference().ApplyPlane(GetCarriedAgentPlane());
-    }
+    Agent::ApplyPlane(plane);
 }
 
 // ---- Images of its own --------------------------------------------------------------------------
@@ -267,17 +216,6 @@ void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurr
     if (tint) TintClone(*tint);
 }
 
-bool SimpleAgent::QueryTint(TintParams& tint, std::int32_t) const {
-    if (!image || !image->IsTinted()) return false;
-    const auto& stored = image->GetTint();
-    tint.red = stored[0];
-    tint.green = stored[1];
-    tint.blue = stored[2];
-    tint.rotation = static_cast<std::uint8_t>(stored[3]);
-    tint.swap = static_cast<std::uint8_t>(stored[4]);
-    return true;
-}
-
 // All poses at once: for good, on images of the agent's own.
 void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t part) {
     if (pose != -1) {
@@ -293,39 +231,6 @@ void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t p
     }
     image->SetPose(shownPose);
     TakeImageSize();
-}
-
-void SimpleAgent::SetShader(const std::string& name, const ShaderParams* params, std::int32_t) {
-    if (!image) return;
-    image->SetShader(name, name.empty() ? nullptr : params);
-    if (name.empty()) image->SetShaderExtent({-1, -1, -1, -1});
-}
-
-void SimpleAgent::GetShader(std::string& name, ShaderParams* params, std::int32_t) const {
-    if (!image) return;
-    name = image->GetShaderName();
-    if (params) *params = image->GetSprite().GetShader().params.value_or(ShaderParams{});
-}
-
-void SimpleAgent::SetShaderBleed(const ShaderMargins& margins, std::int32_t) {
-    if (!image) return;
-    const auto keep = [](int margin) { return std::max(margin, -1); };
-    image->SetShaderExtent(
-        {keep(margins.left), keep(margins.top), keep(margins.right), keep(margins.bottom)});
-}
-
-std::int32_t SimpleAgent::GetShaderBleed(std::int32_t) const {
-    if (!image) return 0;
-    const ShaderMargins& margins = image->GetSprite().GetShader().margins;
-    return std::max({0, margins.left, margins.top, margins.right, margins.bottom});
-}
-
-bool SimpleAgent::HasShader() const {
-    return image && !image->GetShaderName().empty();
-}
-
-void SimpleAgent::ReapplyShader() {
-    if (HasShader()) image->ApplyShader();
 }
 
 // ---- Saving -------------------------------------------------------------------------------------

@@ -16,18 +16,8 @@ public:
     std::int32_t NextClickAction(Vector2 point) override;
 
     // Picture
-    bool SetPose(std::int32_t pose, std::int32_t part) override;
-    std::int32_t GetPose(std::int32_t part) const override;
-    bool SetBase(std::int32_t base, std::int32_t part) override;
-    std::int32_t GetBase(std::int32_t part) const override;
-    std::int32_t GetAbsoluteBase(std::int32_t part) const override;
-    bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part) override;
-    bool SetFrameRate(std::uint8_t rate, std::int32_t part) override;
-    bool IsAnimationOver(std::int32_t part) const override;
     bool CloneImage(bool onlyCurrentFrame) override;
     void UncloneImage(std::int32_t part) override;
-    void DrawLine(Vector2 from, Vector2 to, const LineStyle& style) override;
-    void ResetLines() override;
     std::int32_t GetPlane(std::int32_t part) const override;
     void SetPlane(std::int32_t plane, std::int32_t part) override;
     std::int32_t GetStoredPlane() const override { return ownPlane; }
@@ -35,14 +25,7 @@ public:
 
     // Effects
     void ApplyTint(const TintManager* tint, std::int32_t part, bool onlyCurrentFrame) override;
-    bool QueryTint(TintParams& tint, std::int32_t part) const override;
-    void SetShader(const std::string& name, const ShaderParams* params, std::int32_t part) override;
-    void GetShader(std::string& name, ShaderParams* params, std::int32_t part) const override;
-    void SetShaderBleed(const ShaderMargins& margins, std::int32_t part) override;
-    std::int32_t GetShaderBleed(std::int32_t part) const override;
     void SetScaleFactor(std::int32_t pose, float factor, std::int32_t part) override;
-    bool HasShader() const override;
-    void ReapplyShader() override;
 
     PERSISTENT_MEMBERS(SimpleAgent)
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <thread>
 
-#include "app/request_block.h"
+#include "platform/request_block.h"
 
 // Serves the requests of other programs, on the main thread and between ticks. A thread of its own
 // only notes that one has come, and wakes the main loop.

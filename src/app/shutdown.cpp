@@ -7,7 +7,7 @@
 #include "foundation/log.h"
 #include "images/creature_gallery.h"
 #include "images/shared_gallery.h"
-#include "net/modules.h"
+#include "world/modules.h"
 
 void App::ShutDown() {
     FlightRecorder::Log(FlightRecorder::Shutdown, "App Shutting down...");

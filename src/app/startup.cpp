@@ -16,13 +16,13 @@
 #include "foundation/strings.h"
 #include "images/creature_gallery.h"
 #include "images/shared_gallery.h"
-#include "net/modules.h"
 #include "platform/dialogs.h"
 #include "platform/durable_file.h"
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "script/description.h"
+#include "world/modules.h"
 #include "world/world.h"
 
 namespace {

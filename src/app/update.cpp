@@ -17,7 +17,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
-#include "net/modules.h"
+#include "world/modules.h"
 #include "world/world.h"
 
 namespace {

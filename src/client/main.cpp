@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "app/request_block.h"
+#include "platform/request_block.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "agents/agent.h"
 #include "display/camera_sprite.h"
 #include "display/camera_world.h"
 #include "display/display_engine.h"
@@ -36,11 +35,13 @@ bool Camera::IsRemote() const {
 }
 
 int Camera::GetMetaRoomID() const {
-    return cameraWorld.map ? cameraWorld.map->GetCurrentMetaRoom() : -1;
+    return CameraWorld::Instance().viewedMap
+               ? CameraWorld::Instance().viewedMap->GetCurrentMetaRoom()
+               : -1;
 }
 
 const MetaRoom* Camera::GetWrappingMetaRoom() const {
-    const Map* map = cameraWorld.map;
+    const Map* map = CameraWorld::Instance().viewedMap;
     const MetaRoom* room = map ? map->GetMetaRoom(GetMetaRoomID()) : nullptr;
     return room && room->wraps ? room : nullptr;
 }
@@ -190,7 +191,7 @@ void Camera::MoveTo(Point wanted) {
 float Camera::WrapX(float x, float y) const {
     const MetaRoom* room = GetWrappingMetaRoom();
     if (!room || !std::isfinite(x) || !std::isfinite(room->width) || room->width <= 0) return x;
-    const int at = cameraWorld.map->GetMetaRoomIDForPoint({x, y});
+    const int at = CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint({x, y});
     if (at >= 0 && at != room->id) return x;
     const Rect& view = GetViewRect();
     const double centre = (static_cast<double>(view.left) + view.right) * 0.5;
@@ -209,7 +210,7 @@ bool Camera::IsRectVisible(const Rect& rect) const {
         const Vector2 centre = {
             (static_cast<float>(rect.left) + static_cast<float>(rect.right)) * 0.5f,
             (static_cast<float>(rect.top) + static_cast<float>(rect.bottom)) * 0.5f};
-        return cameraWorld.map->GetMetaRoomIDForPoint(centre) < 0 && isSeenAt(0);
+        return CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(centre) < 0 && isSeenAt(0);
     }
     const auto copies =
         WrapCopies::Find(static_cast<float>(rect.left), static_cast<float>(rect.right),
@@ -238,8 +239,8 @@ void Camera::AddEntityImage(EntityImage* image) {
 
 bool Camera::RemoveEntityImage(EntityImage* image, bool stopTracking) {
     if (!image) return false;
-    if (trackedAgent.IsValid() && stopTracking &&
-        trackedAgent.GetAgentReference().GetMainImage() == image) {
+    if (stopTracking && trackedAgent.IsValid() &&
+        CameraWorld::Instance().GetMainImage(trackedAgent) == image) {
         StopTracking();
     }
     return RemoveDrawable(&image->GetSprite());
@@ -268,8 +269,8 @@ void Camera::UpdateView(bool show) {
 }
 
 void Camera::ApplyCameraShader() const {
-    if (!cameraWorld.map) return;
-    const MetaRoom* room = cameraWorld.map->GetMetaRoom(GetMetaRoomID());
+    if (!CameraWorld::Instance().viewedMap) return;
+    const MetaRoom* room = CameraWorld::Instance().viewedMap->GetMetaRoom(GetMetaRoomID());
     DisplayEngine::Instance().SetCameraShader(room ? room->shader : std::string(),
                                               room ? room->shaderParameters : ShaderParams{});
 }

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle_base.h"
 #include "foundation/archive.h"
 #include "foundation/exception.h"
 #include "foundation/file_path.h"
@@ -76,11 +76,11 @@ public:
 
     // --- Following an agent ---
 
-    virtual void TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, TrackStyle style,
-                            int transition);
+    virtual void TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent,
+                            TrackStyle style, int transition);
     void StopTracking() { trackedAgent = nullptr; }
     // Null also when the agent has died.
-    const AgentHandle& GetTrackedAgent();
+    const AgentHandleBase& GetTrackedAgent();
     // Once for every tick: keeps the agent in the tracking rectangle.
     void FollowTrackedAgent();
     // Catches up with an agent that has left the tracking rectangle, also into another metaroom.
@@ -122,8 +122,7 @@ public:
     // Off: neither the player nor a tracked agent scrolls the view.
     bool scrollingEnabled = true;
 
-    // --- The player's hold on the view. Only the main camera has one, but all are saved with it
-    // ---
+    // --- The player's hold on the view: the main camera's, though all are saved with one ---
 
     // The middle button drags the view; the anchor is where the mouse was, in view pixels.
     bool dragging = false;
@@ -163,7 +162,7 @@ protected:
 
     std::unique_ptr<CameraSprite> sprite;
     Point maximumSize{-1, -1};  // of the view; -1, -1: none
-    AgentHandle trackedAgent;
+    AgentHandleBase trackedAgent;
     TrackStyle trackStyle = TrackStyle::Brittle;
     int trackTransition = 0;
     int trackedMetaRoom = -1;  // where the agent was last

@@ -2,8 +2,6 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "agents/agent.h"
-#include "agents/pointer_agent.h"
 #include "display/camera.h"
 #include "display/camera_world.h"
 #include "display/wrap_copies.h"
@@ -95,9 +93,9 @@ bool Camera::UpdatePan(float elapsedMs) {
 
 // --- Tracking ---
 
-void Camera::TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, TrackStyle style,
+void Camera::TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent, TrackStyle style,
                         int transition) {
-    const Vector2 centre = agent.GetAgentReference().GetCentre();
+    const Vector2 centre = CameraWorld::Instance().GetCentre(agent);
     trackedAgent = agent;
     trackXPercent = xPercent;
     trackYPercent = yPercent;
@@ -105,10 +103,12 @@ void Camera::TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, Tr
     trackTransition = transition;
     trackInside = false;
     trackCheckPosition = position;
-    trackedMetaRoom = cameraWorld.map ? cameraWorld.map->GetMetaRoomIDForPoint(centre) : -1;
+    trackedMetaRoom = CameraWorld::Instance().viewedMap
+                          ? CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(centre)
+                          : -1;
 }
 
-const AgentHandle& Camera::GetTrackedAgent() {
+const AgentHandleBase& Camera::GetTrackedAgent() {
     trackedAgent.IsValid();
     return trackedAgent;
 }
@@ -116,11 +116,12 @@ const AgentHandle& Camera::GetTrackedAgent() {
 bool Camera::IsTrackedAgentInside(int& dx, int& dy) const {
     dx = dy = 0;
     int roomX = 0, roomY = 0, roomWidth = 0, roomHeight = 0;
-    if (!cameraWorld.map ||
-        !cameraWorld.map->GetMetaRoomBounds(GetMetaRoomID(), roomX, roomY, roomWidth, roomHeight)) {
+    if (!CameraWorld::Instance().viewedMap ||
+        !CameraWorld::Instance().viewedMap->GetMetaRoomBounds(GetMetaRoomID(), roomX, roomY,
+                                                              roomWidth, roomHeight)) {
         return false;
     }
-    const Vector2 centre = trackedAgent.GetAgentReference().GetCentre();
+    const Vector2 centre = CameraWorld::Instance().GetCentre(trackedAgent);
     const int y = TruncToInt32(centre.y);
     const int x = RoundToInt32(WrapX(std::trunc(centre.x), static_cast<float>(y)));
 
@@ -154,41 +155,38 @@ void Camera::FollowTrackedAgent() {
     trackCheckPosition = position;
     if (!trackInside && trackStyle == TrackStyle::Brittle) {
         StopTracking();
-    } else if (cameraWorld.map) {
-        trackedMetaRoom =
-            cameraWorld.map->GetMetaRoomIDForPoint(trackedAgent.GetAgentReference().GetCentre());
+    } else if (CameraWorld::Instance().viewedMap) {
+        trackedMetaRoom = CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(
+            CameraWorld::Instance().GetCentre(trackedAgent));
     }
 }
 
 const MetaRoom* Camera::FindMetaRoomToFollow() {
     int dx = 0, dy = 0;
-    if (!cameraWorld.map || !trackedAgent.IsValid() ||
+    if (!CameraWorld::Instance().viewedMap || !trackedAgent.IsValid() ||
         (trackStyle == TrackStyle::Flexible && !trackInside) || IsTrackedAgentInside(dx, dy)) {
         return nullptr;
     }
-    const int room =
-        cameraWorld.map->GetMetaRoomIDForPoint(trackedAgent.GetAgentReference().GetCentre());
+    const int room = CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(
+        CameraWorld::Instance().GetCentre(trackedAgent));
     if (room == GetMetaRoomID()) {
         MoveBy(-dx, -dy);
         return nullptr;
     }
     // A camera that doesn't hold on only comes along when the agent has just gone there.
     if (trackStyle != TrackStyle::Hard && room == trackedMetaRoom) return nullptr;
-    return cameraWorld.map->GetMetaRoom(room);
+    return CameraWorld::Instance().viewedMap->GetMetaRoom(room);
 }
 
 void Camera::FollowAgentToMetaRoom() {
     // The player has moved the view since: it stays with him.
     const bool leftAlone = trackStyle != TrackStyle::Flexible || position == trackCheckPosition;
     const MetaRoom* room = scrollingEnabled && leftAlone ? FindMetaRoomToFollow() : nullptr;
-    if (!room || !cameraWorld.setMetaRoom) return;
+    if (!room) return;
     const int id = room->id;
-    // This runs scripts, which may end anything.
-    if (PointerAgentHandle.IsPointerAgent()) {
-        PointerAgentHandle.GetPointerAgentReference().DropCarried();
-    }
+    CameraWorld::Instance().DropCarried();
     if (!trackedAgent.IsValid()) return;
-    const Vector2 centre = trackedAgent.GetAgentReference().GetCentre();
-    cameraWorld.setMetaRoom(id, trackTransition, RoundToInt32(centre.x), RoundToInt32(centre.y),
-                            true);
+    const Vector2 centre = CameraWorld::Instance().GetCentre(trackedAgent);
+    CameraWorld::Instance().SetMetaRoom(id, trackTransition, RoundToInt32(centre.x),
+                                        RoundToInt32(centre.y), true);
 }

@@ -1,3 +1,16 @@
 #include "display/camera_world.h"
 
-CameraWorld cameraWorld;
+namespace {
+
+CameraWorld* current = nullptr;
+
+}  // namespace
+
+CameraWorld& CameraWorld::Instance() {
+    static CameraWorld empty;
+    return current ? *current : empty;
+}
+
+void CameraWorld::Show(CameraWorld* world) {
+    current = world;
+}

@@ -68,7 +68,7 @@ DisplayEngine::DisplayEngine() {
 }
 
 DisplayEngine& DisplayEngine::Instance() {
-    if (!current) current = new SDLDisplayEngine;
+    if (!current) Replace(std::make_unique<SDLDisplayEngine>());
     return *current;
 }
 
@@ -78,7 +78,7 @@ DisplayEngine* DisplayEngine::Existing() {
 
 void DisplayEngine::Replace(std::unique_ptr<DisplayEngine> engine) {
     delete current;
-    current = engine.release();
+    TextureOwner::instance = current = engine.release();
 }
 
 float DisplayEngine::SaveInterfaceScale(float wanted) {

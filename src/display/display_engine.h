@@ -8,21 +8,14 @@
 #include <vector>
 
 #include "foundation/rect.h"
+#include "images/bitmap.h"
 #include "images/draw_options.h"
+#include "images/pixel.h"
 #include "images/shader_params.h"
 
 class Background;
-class Bitmap;
-class CompressedBitmap;
 struct DrawableObjectHandler;
 struct SDL_Window;
-
-// An engine's copy of a bitmap's pixels. The bitmap holds the pointer, the engine owns the texture:
-// only DisplayEngine::ReleaseTexture ends its life.
-class BitmapTexture {
-public:
-    virtual ~BitmapTexture() = default;
-};
 
 // An off-screen picture that a view can be rendered into. Made by CreateRenderTarget and ended by
 // DestroyRenderTarget, never by delete.
@@ -50,7 +43,7 @@ struct ScreenTint {
 // Coordinates are pixels of the current drawing area unless a remark says otherwise. No operation
 // throws (but for SafeImageConvert, which passes on the errors of its caller's files); every one of
 // them may be called before Start and after Shutdown, and then does nothing. Main thread only.
-class DisplayEngine {
+class DisplayEngine : public TextureOwner {
 public:
     DisplayEngine();
     virtual ~DisplayEngine() = default;
@@ -88,8 +81,8 @@ public:
     virtual bool IsAdapterMatchExact() const = 0;
     // The most memory that the picture of the world may take when zoomed out.
     virtual uint64_t GetZoomSurfaceCap() const = 0;
-    // 2: 16-bit pixels are RGB565. 1 would be RGB555.
-    virtual int GetPixelFormat() const { return 2; }
+    // Of 16-bit pixels.
+    int GetPixelFormat() const { return displayPixelFormat; }
     bool QueryPixelFormat(int& format) const {
         format = GetPixelFormat();
         return true;
@@ -251,8 +244,6 @@ public:
 
     // --- Textures, lost devices, changed displays ---
 
-    // Releases the texture and all that are chained behind it, and clears the pointer.
-    virtual void ReleaseTexture(BitmapTexture*& texture) = 0;
     virtual void EvictIdleTextures() = 0;
     // The window system lost the targets' pictures or, with deviceReset, every texture.
     virtual void OnRenderTargetsReset(bool deviceReset) = 0;

@@ -81,7 +81,8 @@ WrapCopies FindCopies(const DrawableObjectHandler& view, int left, int right) {
 bool IsInAnyMetaRoom(const Rect& box) {
     const Vector2 centre = {(static_cast<float>(box.left) + static_cast<float>(box.right)) / 2,
                             (static_cast<float>(box.top) + static_cast<float>(box.bottom)) / 2};
-    return cameraWorld.map && cameraWorld.map->GetMetaRoomIDForPoint(centre) >= 0;
+    return CameraWorld::Instance().viewedMap &&
+           CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(centre) >= 0;
 }
 
 bool IsShownBy(const DrawableObjectHandler& view, const DrawableObject& drawable) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "agents/agent_manager.h"
+#include "display/camera_world.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
@@ -193,10 +193,10 @@ void EntityImage::AdoptFrameSize() {
         const auto frameHeight = static_cast<int32_t>(defaultHeight);
         if (!gallery.CanBeCut(frameWidth, frameHeight)) return;
         // Others show the same gallery. They let go of its picture first, and then find the frames.
-        AgentManager::Instance().RebindGalleryOnAllAgents(&gallery);
+        CameraWorld::Instance().LetGoOfPictures(gallery);
         sprite.RebindGallery(&gallery);
         gallery.CutSinglePicture(frameWidth, frameHeight);
-        AgentManager::Instance().GalleryReloaded(gallery);
+        CameraWorld::Instance().FindPicturesAgain(gallery);
     } else if (gallery.isBMP && gallery.frameWidth != 0 && gallery.frameHeight != 0) {
         defaultWidth = static_cast<uint32_t>(gallery.frameWidth);
         defaultHeight = static_cast<uint32_t>(gallery.frameHeight);

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <utility>
 
-#include "agents/agent.h"
 #include "display/camera_sprite.h"
+#include "display/camera_world.h"
 #include "display/display_engine.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
@@ -17,19 +17,10 @@
 #include "foundation/numbers.h"
 #include "map/map.h"
 #include "platform/virtual_keys.h"
-#include "world/world.h"
 
 namespace {
 
 MainCamera* current = nullptr;
-
-// Scripts set how near the mouse must come to an edge of the window.
-int GetNudgeBorder(char side) {
-    constexpr int usual = 2;
-    const GameVariables& variables = engineVariables;
-    const auto found = variables.find(std::string("engine_nudge_border_") + side);
-    return found == variables.end() ? usual : found->second.GetInteger();
-}
 
 }  // namespace
 
@@ -99,38 +90,15 @@ void MainCamera::Scroll(float elapsedMs) {
 }
 
 void MainCamera::PrepareView(bool show) {
-    // Placing an agent runs no script, but it may take the agent off the list.
-    for (size_t i = 0; i < floatingAgents.size(); ++i) {
-        AgentHandle agent = floatingAgents[i];
-        if (agent.IsValid()) agent.GetAgentReference().UpdateFloatingPosition();
-    }
+    CameraWorld& world = CameraWorld::Instance();
+    world.PlaceFloatingAgents();
     DrawableObjectHandler& view = sprite->view;
     view.interfaceSize = interfaceViewSize == Point{} ? GetViewSize() : interfaceViewSize;
-    view.pointer.reset();
-    if (PointerAgentHandle.IsValid()) {
-        view.pointer = PointerAgentHandle.GetAgentReference().GetPosition();
+    view.pointer = world.GetPointerPosition();
+    if (!show) return;
+    if (const auto shaders = world.TakeChangedShaders()) {
+        DisplayEngine::Instance().SetFullscreenShaders(*shaders);
     }
-    if (show) PassOnShaders();
-}
-
-// Shaders over the whole screen belong to agents, and are applied in the order of their planes.
-void MainCamera::PassOnShaders() {
-    World* const world = World::Current();
-    if (!world) return;
-    std::erase_if(world->shaderEffects, [](auto& effect) { return !effect.owner.IsValid(); });
-    std::vector<ShaderPlace> places;
-    for (const auto& effect : world->shaderEffects) {
-        places.push_back({effect.owner.GetAgentReference().GetPlane(0),
-                          effect.owner.GetIdentity()->GetUniqueId(), &effect.call});
-    }
-    std::sort(places.begin(), places.end());
-    if (!std::exchange(world->shaderEffectsChanged, false) && places == shaderPlaces) return;
-    std::vector<ShaderCall> calls;
-    for (const ShaderPlace& place : places) {
-        calls.push_back(*place.call);
-    }
-    DisplayEngine::Instance().SetFullscreenShaders(calls);
-    shaderPlaces = std::move(places);
 }
 
 // --- Scrolling by the player ---
@@ -147,14 +115,15 @@ Point MainCamera::FindScrollDirection() const {
         pointer.x =
             RoundToInt32(WrapX(static_cast<float>(pointer.x), static_cast<float>(pointer.y)));
         const Rect& view = GetViewRect();
-        if (pointer.x <= view.left + GetNudgeBorder('l')) {
+        CameraWorld& world = CameraWorld::Instance();
+        if (pointer.x <= view.left + world.GetNudgeBorder('l')) {
             direction.x = -1;
-        } else if (pointer.x >= view.right - GetNudgeBorder('r')) {
+        } else if (pointer.x >= view.right - world.GetNudgeBorder('r')) {
             direction.x = 1;
         }
-        if (pointer.y <= view.top + GetNudgeBorder('t')) {
+        if (pointer.y <= view.top + world.GetNudgeBorder('t')) {
             direction.y = -1;
-        } else if (pointer.y >= view.bottom - GetNudgeBorder('b')) {
+        } else if (pointer.y >= view.bottom - world.GetNudgeBorder('b')) {
             direction.y = 1;
         }
     }
@@ -291,15 +260,7 @@ void MainCamera::ZoomTo(float zoom, int anchorX, int anchorY) {
     MoveBy(moved(anchorX, sizeBefore.x, size.x), moved(anchorY, sizeBefore.y, size.y));
     needsRedraw = true;
 
-    // What stays on the screen in the scale of the world keeps its place in the world.
-    for (AgentHandle& handle : floatingAgents) {
-        if (!handle.IsValid()) continue;
-        Agent& agent = handle.GetAgentReference();
-        if (!agent.floatsInWorldScale || agent.floatRelative.IsValid()) continue;
-        const Rect& newView = GetViewRect();
-        agent.floatOffset = agent.GetPosition() - Vector2{static_cast<float>(newView.left),
-                                                          static_cast<float>(newView.top)};
-    }
+    CameraWorld::Instance().KeepFloatingAgentsInPlace();
     UpdateInterfaceSize();
 }
 
@@ -347,17 +308,4 @@ void MainCamera::DoTransition(int transition) {
     metaRoomChangePending = false;
     if (!shown) UpdateView(!progressShown);
     engine.ReleaseTransitionFrame();
-}
-
-// --- Agents that move with the view ---
-
-void MainCamera::AddFloatingAgent(const AgentHandle& agent) {
-    floatingAgents.push_back(agent);
-}
-
-void MainCamera::RemoveFloatingAgent(const HandledAgent* agent) {
-    const auto found =
-        std::find_if(floatingAgents.begin(), floatingAgents.end(),
-                     [agent](const AgentHandle& held) { return held.GetIdentity() == agent; });
-    if (found != floatingAgents.end()) floatingAgents.erase(found);
 }

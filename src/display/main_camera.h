@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "display/camera.h"
-#include "images/shader_params.h"
 
 class MapImage;
 class RemoteCamera;
@@ -53,11 +52,6 @@ public:
     void ZoomTo(float zoom, int anchorX, int anchorY);
     void ZoomBy(float factor, int anchorX, int anchorY);
 
-    // --- Agents that move with the view ---
-
-    void AddFloatingAgent(const AgentHandle& agent);
-    void RemoveFloatingAgent(const HandledAgent* agent);
-
     const char* GetClassName() const override { return "MainCamera"; }
     bool Write(VivarionsArchive& archive) override;
     bool Read(VivarionsArchive& archive) override;
@@ -79,22 +73,12 @@ public:
 
 private:
     void PrepareView(bool show) override;
-    void PassOnShaders();
     void Scroll(float elapsedMs);
     bool UpdateEdgeScroll(float elapsedMs);
     Point FindScrollDirection() const;
 
     Point interfaceViewSize;
-    std::vector<AgentHandle> floatingAgents;
     int lastResetCount = 0;
-    // The order in which the engine got the shaders over the whole screen.
-    struct ShaderPlace {
-        int plane;
-        int agent;
-        const ShaderCall* call;
-        auto operator<=>(const ShaderPlace&) const = default;
-    };
-    std::vector<ShaderPlace> shaderPlaces;
 
     // Of scrolling by edges and keys: what the last frames left over.
     Vector2 nudgeFraction;

@@ -7,13 +7,13 @@
 #include "map/map.h"
 
 void MapImage::Update() {
-    if (!shown || !cameraWorld.map) {
+    if (!shown || !CameraWorld::Instance().viewedMap) {
         lines.clear();
         segments.clear();
         return;
     }
     std::vector<Segment> doors;
-    for (const auto& door : cameraWorld.map->GetDoors()) {
+    for (const auto& door : CameraWorld::Instance().viewedMap->GetDoors()) {
         Segment segment = {RoundToInt32(door->start.x),
                            RoundToInt32(door->start.y),
                            RoundToInt32(door->end.x),

@@ -87,7 +87,7 @@ void ProgressIndicator::Advance(std::int32_t steps) {
 void ProgressIndicator::End() {
     MainCamera::Instance().progressShown = false;
     DisplayEngine::Instance().EndProgress();
-    const Map* const map = cameraWorld.map;
+    const Map* const map = CameraWorld::Instance().viewedMap;
     const MetaRoom* const room = map ? map->GetMetaRoom(map->GetCurrentMetaRoom()) : nullptr;
     if (std::exchange(hidesWorld, false) && room) {
         const Rect rect = {int(room->left), int(room->top), int(room->left + room->width),

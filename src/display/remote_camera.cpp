@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "agents/agent.h"
 #include "display/camera_sprite.h"
 #include "display/camera_world.h"
 #include "display/display_engine.h"
@@ -32,7 +31,7 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& display, const std::str
     if (!sprite->ResizeTarget()) ThrowNoTarget(78);
     suspended = false;
 
-    if (const Map* map = cameraWorld.map) {
+    if (const Map* map = CameraWorld::Instance().viewedMap) {
         int room = map->GetMetaRoomIDForPoint(ToVector(corner));
         if (room < 0) {
             room = map->GetMetaRoomIDForPoint(
@@ -58,7 +57,7 @@ void RemoteCamera::ThrowNoTarget(int where) {
 }
 
 int RemoteCamera::GetMetaRoomID() const {
-    const Map* map = cameraWorld.map;
+    const Map* map = CameraWorld::Instance().viewedMap;
     if (!map) return -1;
     const int room = map->GetMetaRoomIDForPoint(ToVector(GetPosition()));
     return room >= 0 ? room
@@ -80,7 +79,7 @@ void RemoteCamera::ZoomView(int pixels, int x, int y) {
     CentreOn(centre.x, centre.y, PanMode::Jump);
 }
 
-void RemoteCamera::TrackAgent(const AgentHandle& agent, int xPercent, int yPercent,
+void RemoteCamera::TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent,
                               TrackStyle style, int /*transition*/) {
     Camera::TrackAgent(agent, xPercent, yPercent, style, 0);
 }
@@ -88,7 +87,7 @@ void RemoteCamera::TrackAgent(const AgentHandle& agent, int xPercent, int yPerce
 void RemoteCamera::FollowAgentToMetaRoom() {
     const MetaRoom* room = FindMetaRoomToFollow();
     if (!room) return;
-    const Vector2 centre = trackedAgent.GetAgentReference().GetCentre();
+    const Vector2 centre = CameraWorld::Instance().GetCentre(trackedAgent);
     MoveToMetaRoom(*room, RoundToInt32(centre.x), RoundToInt32(centre.y), false);
 }
 

@@ -39,8 +39,8 @@ public:
     std::optional<std::int32_t> FindTag(std::string_view tag) const;
     // The same for a tag that has to be there: throws when it isn't.
     std::int32_t GetCount(std::string_view tag) const;
-    // The tag that is named after a classifier, such as "Agent Help 2 13 4", or else after its genus
-    // or its family, with 0 in place of the rest. Empty when there is none.
+    // The tag that is named after a classifier, such as "Agent Help 2 13 4", or else after its
+    // genus or its family, with 0 in place of the rest. Empty when there is none.
     std::string FindClassifierTag(const std::string& stub, std::int32_t family, std::int32_t genus,
                                   std::int32_t species) const;
     // In the order of their names, so that lower_bound finds the first one with a prefix.

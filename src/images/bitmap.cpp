@@ -4,7 +4,6 @@
 #include <limits>
 #include <new>
 
-#include "display/display_engine.h"
 #include "foundation/archive.h"
 #include "images/bytes.h"
 #include "images/image_codecs.h"
@@ -44,10 +43,8 @@ const TintParams* OrNone(const TintParams* tint) {
 }  // namespace
 
 Bitmap::~Bitmap() {
-    DisplayEngine* engine = DisplayEngine::Existing();
-    if (!engine) return;
-    if (texture) engine->ReleaseTexture(texture);
-    if (tintedTextures) engine->ReleaseTexture(tintedTextures);
+    if (texture) TextureOwner::instance->ReleaseTexture(texture);
+    if (tintedTextures) TextureOwner::instance->ReleaseTexture(tintedTextures);
 }
 
 uint16_t* Bitmap::GetOwnPixels() {
@@ -209,10 +206,6 @@ void Bitmap::Clear() {
     }
     noFilter = true;
     Changed();
-}
-
-void Bitmap::Draw() {
-    if (DisplayEngine* engine = DisplayEngine::Existing()) engine->DrawBitmap(position, *this);
 }
 
 std::unique_ptr<uint32_t[]> Bitmap::MakeRGBA(const TintParams* tint) {

@@ -10,9 +10,26 @@
 #include "foundation/rect.h"
 #include "images/draw_options.h"
 
-class BitmapTexture;
 class TintManager;
 class VivarionsArchive;
+
+// An engine's copy of a bitmap's pixels. The bitmap holds the pointer, the engine owns the texture:
+// only its ReleaseTexture ends its life.
+class BitmapTexture {
+public:
+    virtual ~BitmapTexture() = default;
+};
+
+// Owns the textures of bitmaps: the display engine.
+class TextureOwner {
+public:
+    // Releases the texture and all that are chained behind it, and clears the pointer.
+    virtual void ReleaseTexture(BitmapTexture*& texture) = 0;
+    static inline TextureOwner* instance = nullptr;  // null: there are no textures
+
+protected:
+    ~TextureOwner() = default;
+};
 
 // One image of a gallery. Its pixels are either 16 bits wide, 0 being transparent, or 32 bits wide
 // with an alpha channel; images/pixel.h says how.
@@ -31,7 +48,7 @@ public:
     int32_t width = 0;
     int32_t height = 0;
     uint32_t offset = 0;  // in its sprite file
-    Point position;       // where Draw and the progress screen put it
+    Point position;       // where the progress screen puts it
     Point layerOffset;
 
     // Pixels
@@ -66,7 +83,6 @@ public:
     void Changed() { ++changeCount; }
 
     // Output
-    void Draw();
     bool SaveAsBMP(const std::string& path, const TintParams* tint = nullptr);
     bool SaveAsPNG(const std::string& path, const TintParams* tint = nullptr);
 

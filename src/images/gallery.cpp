@@ -221,7 +221,7 @@ bool Gallery::Read(VivarionsArchive& archive) {
         SharedGallery::RegisterAnonymous(this);
         if (!wholeFile) return true;
     }
-    const int32_t wanted = GetDisplayPixelFormat();
+    const int32_t wanted = displayPixelFormat;
     const int32_t stored = flags & PixelsAre565 ? RGB565 : RGB555;
     for (uint32_t i = 0; i < count; ++i) {
         images[i].ConvertPixelFormat(stored, wanted);

@@ -201,10 +201,10 @@ bool Gallery::LoadWholeFile() {
         } else {
             CopyS16Pixels(bytes, images[i]);
         }
-        images[i].ConvertPixelFormat(stored, GetDisplayPixelFormat());
+        images[i].ConvertPixelFormat(stored, displayPixelFormat);
     }
     flags &= ~uint32_t{ImagesAreRuns};
-    SetPixelFlag(GetDisplayPixelFormat());
+    SetPixelFlag(displayPixelFormat);
     return true;
 }
 
@@ -287,7 +287,7 @@ bool Gallery::OpenC16(const std::string& path) {
     for (uint32_t i = 0; i < count; ++i) {
         LoadRuns(compressedImages[i]);
     }
-    SetPixelFlag(GetDisplayPixelFormat());
+    SetPixelFlag(displayPixelFormat);
     name = path;
     return true;
 }
@@ -303,7 +303,7 @@ bool Gallery::OpenS32(const std::string& path) {
 void Gallery::LoadRuns(CompressedBitmap& image) {
     LoadC16Runs(data, image);
     const bool is565 = ReadNumber<uint32_t>(data, 0) & PixelsAre565;
-    image.ConvertPixelFormat(is565 ? RGB565 : RGB555, GetDisplayPixelFormat());
+    image.ConvertPixelFormat(is565 ? RGB565 : RGB555, displayPixelFormat);
 }
 
 bool Gallery::DecodeById(const std::map<int, Gallery*>& layers, int id, uint32_t first,

@@ -10,8 +10,8 @@
 // and nowhere else.
 
 enum PixelFormat : int32_t { RGB555 = 1, RGB565 = 2 };
-// The format of 16-bit pixels in memory: what the display engine wants, or RGB565 without one.
-int32_t GetDisplayPixelFormat();
+// The format of 16-bit pixels in memory, which both display engines draw.
+constexpr PixelFormat displayPixelFormat = RGB565;
 
 // What an opaque pixel becomes whose colour would pack to the transparent value.
 constexpr uint16_t OpaqueBlack565 = 0x0821;

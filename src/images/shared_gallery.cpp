@@ -87,8 +87,7 @@ std::unique_ptr<Gallery> DoCreateGallery(const std::string& name, uint32_t first
     const std::string extension = SharedGallery::GetExtension(path);
     if (extension != ".bmp") {
         const bool known = extension == ".c16" || extension == ".blk";
-        ConvertImageFile(path, path + ".tmp" + (known ? extension : ".s16"),
-                         GetDisplayPixelFormat());
+        ConvertImageFile(path, path + ".tmp" + (known ? extension : ".s16"), displayPixelFormat);
     }
     auto gallery = std::make_unique<Gallery>(path, firstImage, imageCount, wholeFile, asBackground);
     return gallery->HasImages() ? std::move(gallery) : nullptr;

@@ -46,7 +46,7 @@ void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8
     }
     if (params.IsNeutral()) return;
     const bool forwards = params.rotation >= 128;
-    if (GetDisplayPixelFormat() == RGB565) {
+    if (displayPixelFormat == RGB565) {
         forwards ? FillTable<true, true>(params, table) : FillTable<true, false>(params, table);
     } else {
         forwards ? FillTable<false, true>(params, table) : FillTable<false, false>(params, table);

@@ -2,52 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
-#include <iterator>
 
 #include "foundation/app_state.h"
-#include "script/handlers/handlers.h"
 
 namespace {
-
-enum class Edition { Common, QVOnly };
-enum class RowKind { Entry, Numbered, Namespace };
-
-struct Row {
-    RowKind kind;
-    OpTable table;
-    const char* name;
-    const char* spec;
-    FlowKind flow;
-    const char* parameters;
-    Category category;
-    Edition edition;
-    OpHandlers handlers;
-    const char* help;
-};
-
-// clang-format off
-#define ENTRY(table, slot, name, spec, flow, parameters, category, edition, family, handler) \
-    {RowKind::Entry, table, name, spec, flow, parameters, Category::category, Edition::edition, \
-     {.slot = family::handler}, family::handler##_Help},
-#define FLOW(name, spec, flow, ...) ENTRY(CommandTable, command, name, spec, FlowKind::flow, __VA_ARGS__)
-#define COMMAND(name, spec, ...) ENTRY(CommandTable, command, name, spec, FlowKind::None, __VA_ARGS__)
-#define INTEGER(name, spec, ...) ENTRY(IntegerTable, integer, name, spec, FlowKind::None, __VA_ARGS__)
-#define FLOAT(name, spec, ...) ENTRY(FloatTable, floating, name, spec, FlowKind::None, __VA_ARGS__)
-#define STRING(name, spec, ...) ENTRY(StringTable, string, name, spec, FlowKind::None, __VA_ARGS__)
-#define AGENT(name, spec, ...) ENTRY(AgentTable, agent, name, spec, FlowKind::None, __VA_ARGS__)
-#define VARIABLE(name, spec, ...) ENTRY(VariableTable, variable, name, spec, FlowKind::None, __VA_ARGS__)
-#define NUMBERED_VARIABLES(prefix, family, handler) \
-    {RowKind::Numbered, VariableTable, prefix, "", FlowKind::None, "", Category::Variables, \
-     Edition::Common, {.variable = family::handler}, "X"},
-#define NAMESPACE(table, name) \
-    {RowKind::Namespace, table, name, "*", FlowKind::None, "subcommand", Category::Undocumented, \
-     Edition::Common, {}, "X"},
-// clang-format on
-
-constexpr Row rows[] = {
-#include "script/dictionary/all_rows.def"
-};
-#undef ENTRY
 
 // All words of the language have four characters, so a name is one number.
 std::uint32_t Letters(std::string_view name) {
@@ -68,8 +26,8 @@ const VEXODescription& VEXODescription::Get() {
 
 VEXODescription::VEXODescription(std::int32_t dialect)
     : tables(FirstSubTable), words(1u << wordBits) {
-    const Row* nameSpace = nullptr;
-    for (const Row& row : rows) {
+    const DictionaryRow* nameSpace = nullptr;
+    for (const DictionaryRow& row : GetDictionaryRows()) {
         OpSpec entry;
         entry.name = row.name;
         entry.spec = row.spec;
@@ -78,9 +36,9 @@ VEXODescription::VEXODescription(std::int32_t dialect)
         entry.category = row.category;
         entry.help = row.help;
         entry.handlers = row.handlers;
-        entry.qvOnly = row.edition == Edition::QVOnly;
+        entry.qvOnly = row.edition == DictionaryRow::QVOnly;
         switch (row.kind) {
-            case RowKind::Entry:
+            case DictionaryRow::Entry:
                 if (nameSpace) {
                     entry.nameSpace = nameSpace->name;
                     entry.parentTable = nameSpace->table;
@@ -88,7 +46,7 @@ VEXODescription::VEXODescription(std::int32_t dialect)
                 Register(nameSpace ? static_cast<std::int32_t>(tables.size()) - 1 : row.table,
                          std::move(entry));
                 break;
-            case RowKind::Numbered:
+            case DictionaryRow::Numbered:
                 for (char tens = '0'; tens <= '9'; ++tens) {
                     for (char ones = '0'; ones <= '9'; ++ones) {
                         entry.name = std::string(row.name) + tens + ones;
@@ -96,7 +54,7 @@ VEXODescription::VEXODescription(std::int32_t dialect)
                     }
                 }
                 break;
-            case RowKind::Namespace:
+            case DictionaryRow::Namespace:
                 nameSpace = &row;
                 entry.subTable = static_cast<std::int32_t>(tables.size());
                 Register(row.table, std::move(entry));

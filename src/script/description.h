@@ -3,11 +3,28 @@
 #include <array>
 #include <cstdint>
 #include <iosfwd>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "script/op_spec.h"
+
+// One row of dictionary/*.def, with its handler and help text.
+struct DictionaryRow {
+    enum Kind { Entry, Numbered, Namespace } kind;
+    OpTable table;
+    const char* name;
+    const char* spec;
+    FlowKind flow;
+    const char* parameters;
+    Category category;
+    enum Edition { Common, QVOnly } edition;
+    OpHandlers handlers;
+    const char* help;
+};
+// In their order. handlers/ defines it, since it has the handlers.
+std::span<const DictionaryRow> GetDictionaryRows();
 
 // The dictionary of the language as the running program uses it: the rows of dictionary/*.def,
 // numbered, in the forms of the game's dialect. Compiler, machine, help commands, syntax file and

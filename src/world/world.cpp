@@ -7,7 +7,6 @@
 #include "agents/pointer_agent.h"
 #include "agents/script_event.h"
 #include "creature/moniker.h"
-#include "display/camera_world.h"
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
@@ -15,17 +14,15 @@
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "map/map.h"
-#include "net/modules.h"
 #include "script/scriptorium.h"
+#include "world/modules.h"
 
 GameVariables engineVariables;
 
 World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scriptorium>()) {
     current = this;
-    cameraWorld.map = map.get();
-    cameraWorld.setMetaRoom = [this](int id, int transition, int x, int y, bool centre) {
-        SetMetaRoom(id, transition, x, y, centre);
-    };
+    viewedMap = map.get();
+    CameraWorld::Show(this);
 }
 
 World::~World() {
@@ -35,7 +32,7 @@ World::~World() {
     if (current != this) return;
     current = nullptr;
     DirectoryManager::SetCurrentWorld("");
-    cameraWorld = {};
+    CameraWorld::Show(nullptr);
 }
 
 void World::Init() {

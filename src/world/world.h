@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "agents/agent_handle.h"
+#include "display/camera_world.h"
 #include "foundation/file_path.h"
 #include "images/shader_params.h"
 #include "images/tint_manager.h"
@@ -34,10 +35,10 @@ struct FullscreenShaderEffect {
 
 // All that belongs to one saved world: its scripts, its map, its clock, its variables and the
 // messages on their way. The agents belong to the agent manager, and go with the world.
-class World {
+class World : public CameraWorld {
 public:
     World();
-    ~World();
+    ~World() override;
     World(const World&) = delete;
     World& operator=(const World&) = delete;
 
@@ -94,7 +95,7 @@ public:
     void AdvanceTime();
     // Shows another metaroom, with one of the transitions 1 to 6 or at once. Negative places stand
     // for where the camera last looked there. False when there is no such metaroom.
-    bool SetMetaRoom(int id, int transition, int x, int y, bool centre);
+    bool SetMetaRoom(int id, int transition, int x, int y, bool centre) override;
     bool paused = false;  // WPAU: time and rooms stand still, agents go on
 
     // ---- Variables ------------------------------------------------------------------------------
@@ -136,6 +137,18 @@ public:
     bool shaderEffectsChanged = true;  // the cameras have not taken them over yet
 
 private:
+    // What the cameras ask.
+    std::optional<std::vector<ShaderCall>> TakeChangedShaders() override;
+    int GetNudgeBorder(char side) override;
+    Vector2 GetCentre(const AgentHandleBase& agent) override;
+    const EntityImage* GetMainImage(const AgentHandleBase& agent) override;
+    void PlaceFloatingAgents() override;
+    void KeepFloatingAgentsInPlace() override;
+    std::optional<Vector2> GetPointerPosition() override;
+    void DropCarried() override;
+    void LetGoOfPictures(const Gallery& gallery) override;
+    void FindPicturesAgain(Gallery& gallery) override;
+
     void MakeFirstPlace();
     void ReadArchive(const std::string& file, LoadOptions options);
     void BeginWithoutArchive();
@@ -163,6 +176,15 @@ private:
     void Deliver(const WorldMessage& message);
 
     static inline World* current = nullptr;
+
+    // The order in which the engine got the shaders over the whole screen.
+    struct ShaderPlace {
+        std::int32_t plane;
+        std::int32_t agent;
+        const ShaderCall* call;
+        auto operator<=>(const ShaderPlace&) const = default;
+    };
+    std::vector<ShaderPlace> shaderPlaces;
 
     std::unique_ptr<Map> map;
     std::unique_ptr<Scriptorium> scriptorium;

@@ -9,8 +9,8 @@
 #include "foundation/error_message.h"
 #include "foundation/record.h"
 #include "map/map.h"
-#include "net/modules.h"
 #include "script/scriptorium.h"
+#include "world/modules.h"
 #include "world/world.h"
 
 namespace {

@@ -18,11 +18,11 @@
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
-#include "net/modules.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "script/scriptorium.h"
 #include "script/vxs_installer.h"
+#include "world/modules.h"
 #include "world/world.h"
 
 namespace {

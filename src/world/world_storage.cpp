@@ -6,9 +6,9 @@
 #include "foundation/archive.h"
 #include "foundation/record.h"
 #include "images/shared_gallery.h"
-#include "net/warp_in.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "world/warp_in.h"
 #include "world/world.h"
 
 namespace {

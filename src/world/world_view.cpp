@@ -1,6 +1,11 @@
+#include <algorithm>
 #include <cstdint>
+#include <string>
+#include <utility>
 
+#include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "agents/pointer_agent.h"
 #include "agents/script_event.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
@@ -52,4 +57,64 @@ bool World::SetMetaRoom(int id, int transition, int x, int y, bool centre) {
                                                   VEXOVar(id), VEXOVar(previous));
     }
     return true;
+}
+
+// ---- What the cameras ask -----------------------------------------------------------------------
+
+// Shaders belong to agents, and end with them.
+std::optional<std::vector<ShaderCall>> World::TakeChangedShaders() {
+    std::erase_if(shaderEffects, [](auto& effect) { return !effect.owner.IsValid(); });
+    std::vector<ShaderPlace> places;
+    for (const auto& effect : shaderEffects) {
+        places.push_back({effect.owner.GetAgentReference().GetPlane(0),
+                          effect.owner.GetIdentity()->GetUniqueId(), &effect.call});
+    }
+    std::sort(places.begin(), places.end());
+    if (!std::exchange(shaderEffectsChanged, false) && places == shaderPlaces) return {};
+    shaderPlaces = std::move(places);
+    std::vector<ShaderCall> calls;
+    for (const ShaderPlace& place : shaderPlaces)
+        calls.push_back(*place.call);
+    return calls;
+}
+
+// Scripts set it.
+int World::GetNudgeBorder(char side) {
+    const auto found = engineVariables.find(std::string("engine_nudge_border_") + side);
+    return found == engineVariables.end() ? CameraWorld::GetNudgeBorder(side)
+                                          : found->second.GetInteger();
+}
+
+Vector2 World::GetCentre(const AgentHandleBase& agent) {
+    return AgentHandle(agent).GetAgentReference().GetCentre();
+}
+
+const EntityImage* World::GetMainImage(const AgentHandleBase& agent) {
+    return AgentHandle(agent).GetAgentReference().GetMainImage();
+}
+
+void World::PlaceFloatingAgents() {
+    AgentManager::Instance().PlaceFloatingAgents();
+}
+
+void World::KeepFloatingAgentsInPlace() {
+    AgentManager::Instance().KeepFloatingAgentsInPlace();
+}
+
+std::optional<Vector2> World::GetPointerPosition() {
+    if (!PointerAgentHandle.IsValid()) return {};
+    return PointerAgentHandle.GetAgentReference().GetPosition();
+}
+
+void World::DropCarried() {
+    if (!PointerAgentHandle.IsPointerAgent()) return;
+    PointerAgentHandle.GetPointerAgentReference().DropCarried();
+}
+
+void World::LetGoOfPictures(const Gallery& gallery) {
+    AgentManager::Instance().RebindGalleryOnAllAgents(&gallery);
+}
+
+void World::FindPicturesAgain(Gallery& gallery) {
+    AgentManager::Instance().GalleryReloaded(gallery);
 }

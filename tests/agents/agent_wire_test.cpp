@@ -13,10 +13,8 @@ TEST(AgentWires, BreakWhenTheirEndsAreTooFarApart) {
         to.ports.GetInput(number)->ConnectTo(*from.ports.GetOutput(3));
     }
     to.ports.GetInput(0)->glow = 200;
-    bool isInput = false;
-    EXPECT_EQ(to.ports.GetInput(0), to.FindPortAt({115, 95}, isInput));
-    EXPECT_TRUE(isInput);
-    EXPECT_EQ(nullptr, to.FindPortAt({115.5f, 95}, isInput));
+    EXPECT_EQ(to.ports.GetInput(0), to.FindPortAt({115, 95}));
+    EXPECT_EQ(nullptr, to.FindPortAt({115.5f, 95}));
 
     to.MoveTo({850, 100});
     world.Tick();

@@ -8,8 +8,7 @@
 #include "agents/agent_manager.h"
 #include "foundation/random.h"
 #include "map/map.h"
-#include "script/orderiser.h"
-#include "script/scriptorium.h"
+#include "script/install_script.h"
 #include "world/world.h"
 
 // A world with one room of 1000 by 500 pixels, and agents without pictures.
@@ -33,13 +32,7 @@ public:
         return agent;
     }
 
-    void Install(const Classifier& key, const std::string& source) {
-        Orderiser compiler;
-        const ScriptHandle script = compiler.OrderFromVXS(source);
-        ASSERT_TRUE(script) << compiler.GetErrorText() << " in " << source;
-        script->classifier = key;
-        ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
-    }
+    void Install(const Classifier& key, const std::string& source) { InstallScript(key, source); }
 
     void Tick(int count = 1) {
         for (; count > 0; --count) {

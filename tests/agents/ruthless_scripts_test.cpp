@@ -8,8 +8,8 @@
 
 namespace {
 
-// Three balls fly about, bump, carry each other and get every message. All of them run the same
-// script in one of the events, at once and to its end.
+// Three balls fly about, bump, carry each other, hang on wires and get every message. All
+// of them run the same script in one of the events, at once and to its end.
 class RuthlessScripts : public AgentCommandTest {
 protected:
     RuthlessScripts() {
@@ -23,8 +23,11 @@ protected:
     static void Execute(const std::string& script) { RunRequest("execute\n" + script); }
 
     static void Live(std::int32_t event) {
+        const std::string ports =
+            " prt: inew 0 \"\" \"\" 5 5 1000 prt: onew 0 \"\" \"\" 5 5 seta va00 ncls targ 2 7 1 "
+            "prt: join va00 0 targ 0 prt: send 0 1";
         for (int i = 0; i < 3; ++i)
-            Execute(ball + "attr 2247 tick 2 velo 40 " + std::to_string(i * 10));
+            Execute(ball + "attr 2247 tick 2 velo 40 " + std::to_string(i * 10) + ports);
         World& world = *World::Current();
         for (const std::int32_t number : {4, 4, 5, 4, 0, 1, 2, 3, 12, 13, 14, 95, 1000}) {
             const std::vector<AgentHandle> balls = FindBalls();

@@ -1,35 +1,16 @@
 #include "agents/simple_agent.h"
 
-#include "agents/agent_world.h"
+#include "agents/picture_test.h"
 #include "agents/pointer_agent.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
-#include "images/picture_files.h"
-#include "images/shared_gallery.h"
 #include "images/tint_manager.h"
-#include "support/game_folder.h"
 
 namespace {
 
-// Agents with pictures: image i of the gallery is 10 + i wide and 20 high, all of it solid.
-class SimpleAgentTest : public testing::Test {
+class SimpleAgentTest : public PictureTest {
 protected:
-    SimpleAgentTest() {
-        std::vector<Drawing> pictures;
-        for (int i = 0; i < 6; ++i)
-            pictures.emplace_back(10 + i, 20, 0xFF3060C0);
-        for (const char* name : {"ball", "hand"})
-            folder.Write(std::string("Images/") + name + ".s16", MakeS16(pictures));
-        folder.Write("Images/small.s16", MakeS16({pictures[0], pictures[1]}));
-    }
-    ~SimpleAgentTest() override {
-        world.manager.KillAllAgents();
-        PointerAgentHandle = nullptr;
-        MainCamera::Destroy();
-        SharedGallery::DestroyAll();
-    }
-
     SimpleAgent& Add(int imageCount = 4, int firstImage = 1, int plane = 100,
                      Vector2 place = {100, 100}) {
         auto* agent = new SimpleAgent({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("ball"),
@@ -40,9 +21,6 @@ protected:
         agent->notYetPlaced = false;
         return *agent;
     }
-
-    GameFolder folder;
-    AgentWorld world;
 };
 
 }  // namespace
@@ -156,13 +134,7 @@ TEST_F(SimpleAgentTest, SavesItsPicture) {
     SimpleAgent& agent = Add();
     agent.SetPose(2, 0);
     agent.SetPlane(321, 0);
-    std::ostringstream out;
-    VivarionsArchive writer(out, 66);
-    writer.WriteObject(&agent);
-    writer.Finish();
-    std::istringstream in(out.str());
-    VivarionsArchive reader(in);
-    const AgentHandle copy = reader.ReadObject<Agent>();
+    const AgentHandle copy = SaveAndLoad(agent);
     const Agent& read = copy.GetAgentReference();
     EXPECT_STREQ("SimpleAgent", read.GetClassName());
     EXPECT_EQ(2, read.GetPose(0));

@@ -21,7 +21,8 @@ protected:
         hall = map.AddMetaRoom(4000, 1000, 2000, 1000, "hall");
         map.AddRoom(ring, 1000, 2000, 0, 0, 129, 129);
         ASSERT_TRUE(map.SetWraps(ring, true));
-        cameraWorld.map = &map;
+        world.viewedMap = &map;
+        CameraWorld::Show(&world);
     }
 
     void GoTo(int id, int x, int y) {
@@ -35,6 +36,7 @@ protected:
     }
 
     Map map;
+    CameraWorld world;
     int ring = -1;
     int hall = -1;
 };

@@ -97,7 +97,7 @@ protected:
     void TearDown() override {
         MainCamera::Destroy();
         DisplayEngine::Replace(nullptr);
-        cameraWorld = {};
+        CameraWorld::Show(nullptr);
         SDL_Quit();
     }
 

@@ -1,5 +1,5 @@
-#include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "platform/durable_file.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>

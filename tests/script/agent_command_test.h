@@ -5,6 +5,7 @@
 #include "agents/pointer_agent.h"
 #include "images/picture_files.h"
 #include "map/map.h"
+#include "script/install_script.h"
 #include "script/plain_catalogue.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"

@@ -5,8 +5,6 @@
 #include "agents/agent_copy.h"
 #include "display/entity_image.h"
 #include "images/tint_manager.h"
-#include "script/orderiser.h"
-#include "script/scriptorium.h"
 
 namespace {
 
@@ -24,10 +22,7 @@ TEST_F(AgentCommandTest, MakeAgents) {
 }
 
 TEST_F(AgentCommandTest, ConstructorsRunAtOnce) {
-    Orderiser compiler;
-    const ScriptHandle script = compiler.OrderFromVXS("setv ov00 11");
-    script->classifier = {2, 7, 0, 10};
-    ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
+    InstallScript({2, 7, 0, 10}, "setv ov00 11");
     CheckScripts(
         {{"new: simp 2 7 1 \"ball\" 1 0 1 outv ov00 new: simp 2 8 1 \"ball\" 1 0 1 outv "
           "ov00",
@@ -114,10 +109,7 @@ TEST_F(AgentCommandTest, PoseAndAnimate) {
 }
 
 TEST_F(AgentCommandTest, OverWaitsForTheAnimation) {
-    Orderiser compiler;
-    const ScriptHandle script = compiler.OrderFromVXS("anim [1 2 3] over setv ov00 pose");
-    script->classifier = {2, 7, 1, 1};
-    ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
+    InstallScript({2, 7, 1, 1}, "anim [1 2 3] over setv ov00 pose");
     CheckScripts({{ball + "mesg writ targ 0", ""}});
     Tick(2);
     CheckScripts({{"rtar 2 7 1 outv ov00", "0"}});
@@ -219,13 +211,9 @@ TEST_F(AgentCommandTest, FindAgents) {
 }
 
 TEST_F(AgentCommandTest, OwnersLookAround) {
-    Orderiser compiler;
-    const ScriptHandle script = compiler.OrderFromVXS(
-        "inst star 2 8 0 setv mv00 spcs star 2 9 0 doif targ eq null setv mv01 1 endi ttar 2 8 0 "
-        "setv mv02 spcs");
-    ASSERT_TRUE(script) << compiler.GetErrorText();
-    script->classifier = {2, 7, 1, 1};
-    ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
+    InstallScript({2, 7, 1, 1},
+                  "inst star 2 8 0 setv mv00 spcs star 2 9 0 doif targ eq null setv mv01 1 endi "
+                  "ttar 2 8 0 setv mv02 spcs");
     CheckScripts({
         {"new: simp 2 8 3 \"ball\" 1 0 1 mvto 130 110 new: simp 2 9 1 \"ball\" 1 0 1 mvto 900 "
          "100 " +

@@ -1,26 +1,11 @@
 #include "agents/agent_copy.h"
 #include "agents/agent_manager.h"
-#include "net/modules.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
+#include "world/modules.h"
 
 using ExportMode = VivarionsArchive::ExportMode;
-
-namespace {
-
-// A copy was written while somebody carried the agent, and nobody carries the new one.
-void Release(Agent& agent) {
-    const std::int32_t state = agent.GetMovementState();
-    if (state != Movement::inVehicle && state != Movement::carried) return;
-    agent.SetMovementState(agent.TestAttributes(Attribute::floatable) ? Movement::floating
-                                                                      : Movement::autonomous);
-    agent.ApplyPlane(agent.GetStoredPlane());
-    agent.SetCameraShy(agent.TestAttributes(Attribute::cameraShy) != 0);
-    agent.pickedOnScreen = false;
-}
-
-}  // namespace
 
 HELP(AgentHandlers, AgentRV_TWIN) =
     "Makes a copy of an agent, with its scripts, variables and picture, and returns it.  The "
@@ -67,7 +52,9 @@ AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
     }
     Agent& agent = handle.GetAgentReference();
     agent.BreakLinks();
-    Release(agent);
+    // It was written while somebody carried it, and nobody carries this one.
+    const std::int32_t state = agent.GetMovementState();
+    if (state == Movement::inVehicle || state == Movement::carried) agent.BecomeFree();
     AgentManager::Instance().AddAgent(handle);
     return handle;
 }

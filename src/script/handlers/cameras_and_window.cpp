@@ -126,7 +126,7 @@ void DisplayHandlers::Command_TRCK(VEXOMachine& machine) {
 HELP(DisplayHandlers, AgentRV_TRCK) =
     "Returns the agent that the current camera follows, or @#NULL@.  See the command @#TRCK@.";
 AgentHandle DisplayHandlers::AgentRV_TRCK(VEXOMachine& machine) {
-    return GetCamera(machine).GetTrackedAgent();
+    return AgentHandle(GetCamera(machine).GetTrackedAgent());
 }
 
 HELP(DisplayHandlers, Command_ZOOM) =

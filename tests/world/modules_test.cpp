@@ -1,10 +1,10 @@
-#include "net/modules.h"
+#include "world/modules.h"
 
 #include <gtest/gtest.h>
 
-#include "net/warp_in.h"
 #include "platform/paths.h"
 #include "support/game_folder.h"
+#include "world/warp_in.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "net/modules.h"
+#include "world/modules.h"
 
 ModuleRegistry& ModuleRegistry::Instance() {
     static ModuleRegistry registry;

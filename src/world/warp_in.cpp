@@ -1,9 +1,9 @@
-#include "net/warp_in.h"
+#include "world/warp_in.h"
 
 #include "foundation/directory_manager.h"
 #include "foundation/strings.h"
-#include "net/modules.h"
 #include "platform/paths.h"
+#include "world/modules.h"
 
 std::string GetWarpInDirectory() {
     const NetworkInterface* const network = ModuleRegistry::Instance().GetNetwork();

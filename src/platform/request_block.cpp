@@ -1,4 +1,4 @@
-#include "app/request_block.h"
+#include "platform/request_block.h"
 
 #include <cstring>
 
