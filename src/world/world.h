@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "agents/agent_handle.h"
+#include "creature/history.h"
 #include "display/camera_world.h"
 #include "foundation/file_path.h"
 #include "images/shader_params.h"
@@ -47,6 +48,7 @@ public:
 
     Map& GetMap() { return *map; }
     Scriptorium& GetScriptorium() { return *scriptorium; }
+    HistoryStore& GetHistories() { return histories; }
     std::uint32_t GetTick() const { return tick; }
     void SetTick(std::uint32_t value) { tick = value; }
     Calendar calendar;
@@ -169,6 +171,7 @@ private:
     static void ReadModules(VivarionsArchive& archive);
     std::vector<std::string> FindNewBootstrapFolders() const;
     void InstallBootstrapFolders(const std::vector<std::string>& fresh);
+    void FlushCreatedFiles() const;  // what the archive needs must outlast a power cut too
     void RestoreFromBasement();
     void MoveToAttic();
     void ImportFromPorch();
@@ -196,6 +199,7 @@ private:
     std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
+    HistoryStore histories;
     AgentHandle selectedCreature;
     std::deque<WorldMessage> messages;
     std::multimap<std::uint32_t, WorldMessage> delayedMessages;  // by the tick when they are due
