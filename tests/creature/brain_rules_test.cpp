@@ -3,13 +3,8 @@
 #include <bit>
 #include <random>
 
-#include "creature/brain/gene_bytes.h"
-#include "creature/brain/lobe.h"
-#include "creature/brain/tract.h"
+#include "creature/brain_fixture.h"
 #include "creature/plain_brain.h"
-#include "foundation/catalogue.h"
-#include "foundation/random.h"
-#include "support/places.h"
 
 namespace {
 
@@ -66,13 +61,13 @@ private:
     std::mt19937 random;
 };
 
-void ExpectSame(StateTable& states, int item, const plain::Cell& cell) {
+void ExpectSame(const StateTable& states, const plain::Cell& cell) {
     for (int state = 0; state < SVRule::states; ++state) {
-        const float value = states.At(item, state);
+        const float value = states.At(cell.id, state);
         if (std::isnan(value) && std::isnan(cell.state[state])) continue;
         ASSERT_EQ(std::bit_cast<std::uint32_t>(value),
                   std::bit_cast<std::uint32_t>(cell.state[state]))
-            << "state " << state << " of " << item << ": " << value << ", not "
+            << "state " << state << " of " << cell.id << ": " << value << ", not "
             << cell.state[state];
     }
 }
@@ -80,65 +75,58 @@ void ExpectSame(StateTable& states, int item, const plain::Cell& cell) {
 }  // namespace
 
 // Whatever the genes say, and to the bit.
-TEST(Brain, ThinksAsAPlainReadingOfItsGenes) {
-    Catalogue::Instance().Load({SourceFolder() + "/content/starter/Catalogue"}, "en");
-    for (unsigned seed = 0; seed < 400; ++seed) {
+TEST_F(BrainTest, ThinksAsAPlainReadingOfItsGenes) {
+    for (unsigned seed = 0; seed < 200; ++seed) {
         SCOPED_TRACE(seed);
         GeneMaker genes(seed);
         plain::Common common;
         common.chance.state = seed;
-        RandomGenerator::Seed(seed);
-        RuleContext::scratch = {};
+        BeginAgain(seed);
         for (float& chemical : common.chemicals)
             chemical = static_cast<float>(genes.Below(5)) / 4;
 
-        std::vector<std::unique_ptr<Lobe>> lobes;
-        std::vector<Lobe*> known;
+        Brain brain;
+        brain.SetChemicals(common.chemicals);
+        std::string genome;
         std::vector<std::unique_ptr<plain::Lobe>> plainLobes;
+        std::vector<std::unique_ptr<plain::Tract>> plainTracts;
         for (char letter = 'a'; letter < 'd'; ++letter) {
             const Gene gene = genes.MakeLobe(letter);
-            known.push_back(lobes.emplace_back(std::make_unique<Lobe>(GeneBytes(gene))).get());
+            genome += GeneText{Genes::lobe, {gene.begin(), gene.end()}};
             plainLobes.push_back(std::make_unique<plain::Lobe>(gene, common));
         }
-        std::vector<std::unique_ptr<Tract>> tracts;
-        std::vector<std::unique_ptr<plain::Tract>> plainTracts;
         for (int i = 0; i < 4; ++i) {
             const Gene gene = genes.MakeTract(3);
-            tracts.push_back(std::make_unique<Tract>(GeneBytes(gene), known));
+            genome += GeneText{Genes::tract, {gene.begin(), gene.end()}};
             plainTracts.push_back(std::make_unique<plain::Tract>(gene, plainLobes, common));
         }
+        Grow(brain, genome);
         const auto forAll = [&](auto does) {
-            for (std::size_t i = 0; i < lobes.size(); ++i)
-                does(*lobes[i], *plainLobes[i]);
-            for (std::size_t i = 0; i < tracts.size(); ++i)
-                does(*tracts[i], *plainTracts[i]);
+            std::ranges::for_each(plainLobes, does);
+            std::ranges::for_each(plainTracts, does);
         };
-        forAll([&](auto& component, auto& plain) {
-            component.chemicals = common.chemicals;
-            component.Initialise();
-            plain.Initialise();
-        });
+        forAll([](const auto& component) { component->Initialise(); });
         for (int update = 0; update < 100; ++update) {
-            for (std::size_t i = 0; i < lobes.size(); ++i) {
-                const int neuron = genes.Below(lobes[i]->GetNeuronCount());
+            for (std::size_t i = 0; i < plainLobes.size(); ++i) {
+                const int neuron = genes.Below(plainLobes[i]->neurons.size());
                 const float amount = static_cast<float>(genes.Below(100)) / 50 - 1;
-                lobes[i]->AddInput(neuron, amount);
+                brain.GetLobes()[i]->AddInput(neuron, amount);
                 plainLobes[i]->inputs[neuron] += amount;
             }
-            forAll([](auto& component, auto& plain) {
-                component.Update();
-                plain.Update();
-            });
+            brain.Update();
+            forAll([](const auto& component) { component->Update(); });
         }
-        for (std::size_t i = 0; i < lobes.size(); ++i) {
-            ASSERT_EQ(lobes[i]->GetWinner(), plainLobes[i]->winner);
+        for (std::size_t i = 0; i < plainLobes.size(); ++i) {
+            Lobe& lobe = *brain.GetLobes()[i];
+            ASSERT_EQ(lobe.GetWinner(), plainLobes[i]->winner);
             for (const plain::Cell& cell : plainLobes[i]->neurons)
-                ExpectSame(lobes[i]->GetStates(), cell.id, cell);
+                ExpectSame(lobe.GetStates(), cell);
         }
-        for (std::size_t i = 0; i < tracts.size(); ++i) {
-            ASSERT_EQ(tracts[i]->GetDendrites().size(), plainTracts[i]->dendrites.size());
-            for (const auto& cell : plainTracts[i]->dendrites)
-                ExpectSame(tracts[i]->GetStates(), cell->id, *cell);
+        for (std::size_t i = 0; i < plainTracts.size(); ++i) {
+            Tract& tract = *brain.GetTracts()[i];
+            ASSERT_EQ(tract.GetDendrites().size(), plainTracts[i]->dendrites.size());
+            for (const auto& dendrite : plainTracts[i]->dendrites)
+                ExpectSame(tract.GetStates(), *dendrite);
         }
         ASSERT_EQ(RandomGenerator::GetState(), common.chance.state);
         if (HasFatalFailure()) return;

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "creature/brain/sv_rule.h"
 #include "foundation/record.h"
+
+class BrainMonitorSink;
 
 // What a brain is made of: lobes, and the tracts between them. A brain updates its components in
 // the order of the times that their genes give them.
@@ -26,7 +29,13 @@ public:
     bool initialised = false;
     SVRule initRule;
     SVRule updateRule;
-    float* chemicals = nullptr;  // of the creature
+
+    // Those of the creature, once it has any.
+    float* chemicals = noChemicals.data();
+    inline static std::array<float, 256> noChemicals{};
+
+    // Who hears of what happens in the brain that is being updated; mostly null.
+    inline static BrainMonitorSink* listener = nullptr;
 
 protected:
     template <class Record>

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "creature/brain/gene_bytes.h"
+#include "creature/brain/brain_gene.h"
 #include "creature/brain/rule_program.h"
 #include "creature/genome.h"
 #include "foundation/log.h"
@@ -23,19 +23,19 @@ std::string LobeTokenText(std::uint32_t token) {
     return {NameOf(token).data(), 4};
 }
 
-Lobe::Lobe(GeneBytes gene) {
-    token = gene.Token();
-    updateTime = gene.Short();
-    x = gene.Short();
-    y = gene.Short();
-    width = gene.Byte();
-    height = gene.Byte();
-    red = gene.Byte();
-    green = gene.Byte();
-    blue = gene.Byte();
+Lobe::Lobe(BrainGene gene) {
+    token = gene.ReadToken();
+    updateTime = gene.ReadShort();
+    x = gene.ReadShort();
+    y = gene.ReadShort();
+    width = gene.ReadByte();
+    height = gene.ReadByte();
+    red = gene.ReadByte();
+    green = gene.ReadByte();
+    blue = gene.ReadByte();
     gene.Skip(1);
-    tissue = gene.Byte();
-    initAlways = gene.Byte() & 1;
+    tissue = gene.ReadByte();
+    initAlways = gene.ReadByte() & 1;
     gene.Skip(7);
     initRule.ReadGene(gene);
     updateRule.ReadGene(gene);

@@ -8,7 +8,7 @@
 #include "creature/brain/brain_component.h"
 #include "creature/brain/state_table.h"
 
-class GeneBytes;
+class BrainGene;
 
 // Lobes go by four characters, the first one in the lowest byte.
 constexpr std::uint32_t LobeToken(std::string_view text) {
@@ -27,7 +27,7 @@ public:
 
     Lobe() = default;
     // Throws GenomeInitFailedException for a lobe that can't be.
-    explicit Lobe(GeneBytes gene);
+    explicit Lobe(BrainGene gene);
     PERSISTENT_MEMBERS(Lobe)
 
     void Update() override;

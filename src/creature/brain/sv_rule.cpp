@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ostream>
 
-#include "creature/brain/gene_bytes.h"
+#include "creature/brain/brain_gene.h"
 #include "foundation/record.h"
 
 namespace {
@@ -55,11 +55,11 @@ bool SVRule::HasOperand(Opcode opcode) {
            opcode != Opcode::Compete;
 }
 
-void SVRule::ReadGene(GeneBytes& gene) {
+void SVRule::ReadGene(BrainGene& gene) {
     for (Entry& entry : entries) {
-        entry.opcode = static_cast<Opcode>(gene.Byte() % opcodeCount);
-        entry.operand = static_cast<Operand>(gene.Byte() % operandCount);
-        entry.index = gene.Byte();
+        entry.opcode = static_cast<Opcode>(gene.ReadByte() % opcodeCount);
+        entry.operand = static_cast<Operand>(gene.ReadByte() % operandCount);
+        entry.index = gene.ReadByte();
         if (IsVector(entry.operand)) entry.index %= states;
         entry.value = std::min(static_cast<float>(entry.index) / 248.0f, 1.0f);
     }

@@ -6,7 +6,7 @@
 
 #include "foundation/persistent_object.h"
 
-class GeneBytes;
+class BrainGene;
 
 // A state-variable rule: the small inherited program that a lobe runs for each of its neurons, and
 // a tract for each of its dendrites. This is the form that genes, saved creatures and dumps hold;
@@ -58,7 +58,7 @@ public:
     const char* GetClassName() const override { return "SVRule"; }
     bool Write(VivarionsArchive& archive) override;
     bool Read(VivarionsArchive& archive) override;
-    void ReadGene(GeneBytes& gene);
+    void ReadGene(BrainGene& gene);
     void Dump(std::ostream& out) const;
 
     std::array<Entry, length> entries{};

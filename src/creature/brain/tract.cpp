@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "creature/brain/gene_bytes.h"
+#include "creature/brain/brain_gene.h"
 #include "creature/brain/lobe.h"
 #include "creature/genome.h"
+#include "creature/monitor.h"
 #include "foundation/catalogue.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
@@ -20,26 +21,26 @@ Tract::Tract()
     if (weakStateIndex >= SVRule::states) weakListSize = weakStateIndex = 0;
 }
 
-Tract::Tract(GeneBytes gene, const std::vector<Lobe*>& lobes) : Tract() {
+Tract::Tract(BrainGene gene, const std::vector<Lobe*>& lobes) : Tract() {
     const auto readEnd = [&](End& end) {
-        const std::uint32_t token = gene.Token();
+        const std::uint32_t token = gene.ReadToken();
         const auto found = std::find_if(lobes.rbegin(), lobes.rend(),
                                         [&](Lobe* lobe) { return lobe->token == token; });
         if (found != lobes.rend()) end.lobe = *found;
-        end.first = gene.Short();
-        end.last = gene.Short();
-        end.count = gene.Short();
+        end.first = gene.ReadShort();
+        end.last = gene.ReadShort();
+        end.count = gene.ReadShort();
         return LobeTokenText(token);
     };
     tractFlag = true;
-    updateTime = gene.Short();
+    updateTime = gene.ReadShort();
     name = readEnd(source) + "->";
     name += readEnd(destination);
-    migrates = gene.Byte();
-    randomCount = gene.Byte();
-    source.stateIndex = gene.Byte() % SVRule::states;
-    destination.stateIndex = gene.Byte() % SVRule::states;
-    initAlways = gene.Byte() & 1;
+    migrates = gene.ReadByte();
+    randomCount = gene.ReadByte();
+    source.stateIndex = gene.ReadByte() % SVRule::states;
+    destination.stateIndex = gene.ReadByte() % SVRule::states;
+    initAlways = gene.ReadByte() & 1;
     gene.Skip(5);
     initRule.ReadGene(gene);
     updateRule.ReadGene(gene);
@@ -65,6 +66,8 @@ void Tract::Update() {
     const RuleProgram init(initAlways ? initRule : nothing, context);
     const RuleProgram update(updateRule, context);
 
+    Reports reports;
+    if (listener && (learning.first.enabled || learning.second.enabled)) reports.emplace();
     RuleItems items;
     items[RuleItem::Spare] = source.lobe->GetWinner();
     const auto aimAt = [&](std::size_t dendrite) {
@@ -79,7 +82,7 @@ void Tract::Update() {
                 aimAt(bundle.first + done);
                 init.RunSideBySide(items, count, bundle.sameSource);
                 update.RunSideBySide(items, count, bundle.sameSource);
-                Reinforce(bundle.first + done, count);
+                Reinforce(bundle.first + done, count, reports);
             }
         }
     } else {
@@ -87,27 +90,68 @@ void Tract::Update() {
             aimAt(i);
             init.Run(items);
             update.Run(items);
-            Reinforce(i, 1);
+            Reinforce(i, 1, reports);
             if (migrates) NoteWeakness(static_cast<std::uint16_t>(i));
         }
     }
+    SendReports(reports);
 }
 
 // Where the destination has won, a chemical above its threshold changes what the dendrite has
 // learnt.
-void Tract::Reinforce(std::size_t first, std::size_t count) {
-    const auto acts = [&](const ReinforcementDetails& details) {
-        return details.enabled && chemicals[details.chemical] > details.threshold;
+void Tract::Reinforce(std::size_t first, std::size_t count, Reports& reports) {
+    const std::array settings = {&learning.first, &learning.second};
+    const auto acts = [&](const ReinforcementDetails* setting) {
+        return setting->enabled && chemicals[setting->chemical] > setting->threshold;
     };
-    if (!acts(learning.first) && !acts(learning.second)) return;
+    if (std::ranges::none_of(settings, acts)) return;
     for (std::size_t i = first; i < first + count; ++i) {
         if (destination.lobe->State(dendrites[i].destination, 2) == 0) continue;
-        for (const ReinforcementDetails* details : {&learning.first, &learning.second}) {
-            if (!acts(*details)) continue;
-            const float excess = chemicals[details->chemical] - details->threshold;
+        for (std::size_t number = 0; number < settings.size(); ++number) {
+            const ReinforcementDetails& setting = *settings[number];
+            if (!acts(&setting)) continue;
             float& state = states.At(i, 0);
-            state = LimitState(state + excess * details->rate);
+            const float before = state;
+            const float excess = chemicals[setting.chemical] - setting.threshold;
+            state = LimitState(before + excess * setting.rate);
+            if (reports && state != before) {
+                RecordReinforcement((*reports)[number], setting, i, before);
+            }
         }
+    }
+}
+
+void Tract::RecordReinforcement(ReinforcementReport& report, const ReinforcementDetails& setting,
+                                std::size_t dendrite, float before) const {
+    const auto [from, to] = dendrites[dendrite];
+    const float after = states.At(dendrite, 0);
+    report.chemical = setting.chemical;
+    report.concentration = chemicals[setting.chemical];
+    report.threshold = setting.threshold;
+    report.rate = setting.rate;
+    ++report.changeCount;
+    report.changeSum += after - before;
+
+    const ReinforcementReport::Change change{static_cast<std::int32_t>(dendrite), from,   to,
+                                             source.lobe->State(from, 2),         before, after};
+    const auto end = report.changes.begin() + report.listed;
+    const auto place = std::find_if(report.changes.begin(), end, [&](const auto& other) {
+        return other.sourceActivity < change.sourceActivity;
+    });
+    if (place == report.changes.end()) return;
+    report.listed = std::min<std::int32_t>(report.listed + 1, report.changes.size());
+    std::copy_backward(place, report.changes.begin() + report.listed - 1,
+                       report.changes.begin() + report.listed);
+    *place = change;
+}
+
+void Tract::SendReports(Reports& reports) const {
+    if (!reports) return;
+    for (std::size_t number = 0; number < reports->size(); ++number) {
+        ReinforcementReport& report = (*reports)[number];
+        report.tract = id;
+        report.setting = static_cast<std::int32_t>(number);
+        if (report.changeCount > 0) listener->RecordReward(report);
     }
 }
 

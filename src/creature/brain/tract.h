@@ -1,14 +1,17 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "creature/brain/brain_component.h"
+#include "creature/brain/brain_reports.h"
 #include "creature/brain/rule_program.h"
 #include "creature/brain/state_table.h"
 
-class GeneBytes;
+class BrainGene;
 class Lobe;
 
 // The dendrites that lead from one lobe to another, and learn. An update runs the tract's rules for
@@ -39,7 +42,7 @@ public:
     // Reads the parameters of migration from the catalogue, and throws when they aren't there.
     Tract();
     // Throws GenomeInitFailedException for a tract that can't be.
-    Tract(GeneBytes gene, const std::vector<Lobe*>& lobes);
+    Tract(BrainGene gene, const std::vector<Lobe*>& lobes);
     PERSISTENT_MEMBERS(Tract)
 
     void Update() override;
@@ -63,7 +66,6 @@ private:
         std::uint16_t size;
         bool sameSource;
     };
-    class Report;
 
     // Wiring
     void Wire();
@@ -77,7 +79,13 @@ private:
     void LeadTo(std::uint16_t target);
     void NoteWeakness(std::uint16_t dendrite);
 
-    void Reinforce(std::size_t first, std::size_t count);
+    // Reinforcement, and what a monitor hears of it: one report for each setting.
+    using Reports = std::optional<std::array<ReinforcementReport, 2>>;
+    void Reinforce(std::size_t first, std::size_t count, Reports& reports);
+    void RecordReinforcement(ReinforcementReport& report, const ReinforcementDetails& setting,
+                             std::size_t dendrite, float before) const;
+    void SendReports(Reports& reports) const;
+
     void InitialiseDendrites(std::size_t first, std::size_t last);
     template <class Record>
     void DescribeEnd(Record& r, End& end);
