@@ -134,6 +134,8 @@ public:
 
     // ---- Looks ----------------------------------------------------------------------------------
 
+    // Tint 0 to 255; other numbers stand for the nearest. It changes nothing until it is set.
+    TintManager& GetTint(std::int32_t number);
     std::vector<TintManager> tints;
     std::vector<FullscreenShaderEffect> shaderEffects;
     bool shaderEffectsChanged = true;  // the cameras have not taken them over yet
