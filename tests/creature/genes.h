@@ -15,15 +15,19 @@ struct NumberGene {
     std::uint8_t generation = 0;
 };
 
-inline Genome MakeGenome(const std::vector<NumberGene>& genes, std::uint8_t stage = 0) {
-    std::string file = "dna3";
+inline std::string GetBytes(const std::vector<NumberGene>& genes) {
+    std::string bytes;
     for (const NumberGene& gene : genes) {
         GeneText text{gene.kind, std::string(gene.data.begin(), gene.data.end())};
         text.stage = gene.stage;
         text.generation = gene.generation;
-        file += text;
+        bytes += text;
     }
+    return bytes;
+}
+
+inline Genome MakeGenome(const std::vector<NumberGene>& genes, std::int32_t stage = 0) {
     const TemporaryFolder folder;
-    folder.Write("test.gen", file + "gend");
+    folder.Write("test.gen", "dna3" + GetBytes(genes) + "gend");
     return Genome(folder.Path("test.gen"), 1, stage, 0, "test");
 }

@@ -6,9 +6,9 @@
 #include "creature/biochemistry/living_chemistry.h"
 #include "support/opened_archive.h"
 
-// Lets a chemistry live that comes from strangers. The first byte says what the others are: a genome,
-// a dump of chemicals, or damage to a saved chemistry, each four bytes a place in the saved values
-// and what is written there.
+// Lets a chemistry live that comes from strangers. The first byte says what the others are: a
+// genome, a dump of chemicals, or damage to a saved chemistry, each four bytes a place in the saved
+// values and what is written there.
 
 namespace {
 

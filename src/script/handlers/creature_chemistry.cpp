@@ -36,13 +36,13 @@ void CreatureHandlers::Command_CHEM(VEXOMachine& machine) {
     const float amount = machine.FetchFloat();
     if (!machine.GetTarg().IsCreatureAgent()) return;
     RequireChemical(chemical);
+    if (chemical == 0) return;
     Creature& creature = machine.GetTarg().GetCreatureAgentReference();
     const CreatureMonitor::ScriptScope script(machine);
-    const CreatureMonitor::SourceScope source(
-        creature.GetMonitor(), CreatureMonitor::SourceOf(machine, ChemicalChangeSource::scriptChemical));
-    if (chemical == 0) return;
-    const float change = creature.GetBiochemistry().Adjust(chemical, amount);
-    if (creature.GetMonitor()) creature.GetMonitor()->Record(ChemicalEvent{chemical, amount, change});
+    const float change = creature.GetBiochemistry().Adjust(
+        chemical, amount, script.GetSource(ChemicalChangeSource::scriptChemical));
+    if (CreatureMonitor* monitor = creature.GetMonitor())
+        monitor->Record(ChemicalEvent{chemical, amount, change});
 }
 
 HELP(CreatureHandlers, FloatRV_CHEM) =
@@ -55,8 +55,8 @@ float CreatureHandlers::FloatRV_CHEM(VEXOMachine& machine) {
 
 // ---- Organs -------------------------------------------------------------------------------------
 
-HELP(CreatureHandlers, Command_INJR) =
-    "Injures an organ, -1 to randomly choose the organ, 0 for the body organ.";
+HELP(CreatureHandlers,
+     Command_INJR) = "Injures an organ, -1 to randomly choose the organ, 0 for the body organ.";
 void CreatureHandlers::Command_INJR(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t number = machine.FetchInteger();
@@ -92,10 +92,14 @@ std::int32_t CreatureHandlers::IntegerRV_ORGI(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, FloatRV_ORGF) =
     "Returns a value of an organ of the creature @#TARG@:<br>0 - clock rate: how much of a tick "
-    "each update brings<br>1 - short-term life force, as a share of the initial one<br>2 - how much "
-    "of the damage is repaired in a tick<br>3 - injury that the next tick will bring<br>4 - initial "
-    "life force<br>5 - short-term life force, which damage lowers and repair raises<br>6 - long-term "
-    "life force, which is never repaired; the organ fails when it is gone<br>7 - share of the damage "
+    "each update brings<br>1 - short-term life force, as a share of the initial one<br>2 - how "
+    "much "
+    "of the damage is repaired in a tick<br>3 - injury that the next tick will bring<br>4 - "
+    "initial "
+    "life force<br>5 - short-term life force, which damage lowers and repair raises<br>6 - "
+    "long-term "
+    "life force, which is never repaired; the organ fails when it is gone<br>7 - share of the "
+    "damage "
     "that becomes permanent in a tick<br>8 - energy that a tick costs<br>9 - damage of a tick "
     "without energy<p>For an organ that it hasn't, -1.  See also @#ORGN@ and @#ORGI@.";
 float CreatureHandlers::FloatRV_ORGF(VEXOMachine& machine) {
@@ -103,11 +107,11 @@ float CreatureHandlers::FloatRV_ORGF(VEXOMachine& machine) {
     const std::int32_t data = machine.FetchInteger();
     const Organ* organ = FindOrgan(RequireChemistry(machine), number);
     if (!organ || data < 0 || data > 9) return -1;
-    const float values[] = {organ->clockRate,          organ->lifeForceShare,
-                            organ->repairRate,         organ->injury,
-                            organ->initialLifeForce,   organ->shortTermLifeForce,
-                            organ->longTermLifeForce,  organ->longTermRateDamage,
-                            organ->energyCost,         organ->zeroEnergyDamage};
+    const float values[] = {organ->clockRate,         organ->lifeForceShare,
+                            organ->repairRate,        organ->injury,
+                            organ->initialLifeForce,  organ->shortTermLifeForce,
+                            organ->longTermLifeForce, organ->longTermRateDamage,
+                            organ->energyCost,        organ->zeroEnergyDamage};
     return values[data];
 }
 
@@ -115,7 +119,8 @@ float CreatureHandlers::FloatRV_ORGF(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, IntegerRV_METS) =
     "Returns how many reactions, emitters and neuroemitters of the creature @#TARG@ stand still, "
-    "because they would make energy for nothing.  0 where @#engine_metabolic_fairness@ allows that. "
+    "because they would make energy for nothing.  0 where @#engine_metabolic_fairness@ allows "
+    "that. "
     " @#DBG: METL@ lists them.";
 std::int32_t CreatureHandlers::IntegerRV_METS(VEXOMachine& machine) {
     Biochemistry& chemistry = RequireChemistry(machine);
@@ -150,22 +155,22 @@ VEXOVar Describe(const MetabolicFairness::SuppressedOperation& operation) {
     static constexpr const char* kinds[] = {"reaction", "emitter", "neuroemitter-output"};
     Description text;
     text.Add("kind", kinds[operation.kind]);
-    if (operation.kind != SuppressedOperation::neuroemitterOutput) text.Add("organ", operation.organ);
+    if (operation.kind != SuppressedOperation::neuroemitterOutput)
+        text.Add("organ", operation.organ);
     text.Add("index", operation.index);
     if (operation.kind == SuppressedOperation::neuroemitterOutput)
         text.Add("output", operation.output);
-    text.Add("reason", operation.reason == SuppressedOperation::fuelFree
-                           ? "fuel-free-atp-reaction"
-                           : "renewable-atp-source");
+    text.Add("reason", operation.reason == SuppressedOperation::fuelFree ? "fuel-free-atp-reaction"
+                                                                         : "renewable-atp-source");
     if (operation.kind == SuppressedOperation::reaction) {
         text.Add("inputs", operation.inputs);
         text.Add("outputs", operation.outputs);
         return VEXOVar(std::move(text.Get()));
     }
     if (operation.kind == SuppressedOperation::emitter) {
-        text.Add("source", VEXOVar::Sequence{VEXOVar(operation.sourceOrgan),
-                                             VEXOVar(operation.sourceTissue),
-                                             VEXOVar(operation.sourceLocus)});
+        text.Add("source",
+                 VEXOVar::Sequence{VEXOVar(operation.sourceOrgan), VEXOVar(operation.sourceTissue),
+                                   VEXOVar(operation.sourceLocus)});
     }
     text.Add("chemical", operation.chemical);
     text.Add(operation.kind == SuppressedOperation::emitter ? "gain" : "amount", operation.gain);
@@ -176,7 +181,8 @@ VEXOVar Describe(const MetabolicFairness::SuppressedOperation& operation) {
 
 HELP(DebugHandlers, Command_DBG_METL) =
     "Stores a list of what @#METS@ counts in a variable.  Each item is a list of keys and values: "
-    "kind (reaction, emitter or neuroemitter-output), the numbers by which the genome's order finds "
+    "kind (reaction, emitter or neuroemitter-output), the numbers by which the genome's order "
+    "finds "
     "it, reason, and what it would turn into what.";
 void DebugHandlers::Command_DBG_METL(VEXOMachine& machine) {
     const HeldVariable result(machine);

@@ -10,7 +10,8 @@
 
 HELP(MonitorHandlers, Command_MON_OPEN) =
     "Begins to watch the creature @#TARG@.  From now on it keeps its latest 4096 events for "
-    "@#MON: EVNT@, and what changed its chemicals for @#MON: CHEM@.  It stops by itself when neither "
+    "@#MON: EVNT@, and what changed its chemicals for @#MON: CHEM@.  It stops by itself when "
+    "neither "
     "is asked for a minute.  Watching is never saved.";
 void MonitorHandlers::Command_MON_OPEN(VEXOMachine& machine) {
     Creature& creature = RequireCreatureTarg(machine);
@@ -29,12 +30,15 @@ void MonitorHandlers::Command_MON_SHUT(VEXOMachine& machine) {
 HELP(MonitorHandlers, Command_MON_EVNT) =
     "Sends the events of the creature @#TARG@ that came behind event number cursor to the output "
     "stream, as many as fit into max_bytes:<p>MONEVT1|session|oldest|next|world_tick|engine_tick|, "
-    "then the events, and last END|count|last|.  Ask next time with last as the cursor.<p>Each event "
-    "is seq|world_tick|engine_tick|type|field_count| and so many fields, each with | behind it.  The "
+    "then the events, and last END|count|last|.  Ask next time with last as the cursor.<p>Each "
+    "event "
+    "is seq|world_tick|engine_tick|type|field_count| and so many fields, each with | behind it.  "
+    "The "
     "first six tell the script that brought it about: family|genus|species|event|owner|position|; "
     "-1 where there was none.  The types:<br>STIM - a stimulus reached it<br>DECN - another "
     "decision<br>ATTN - its attention went elsewhere<br>INVL - an involuntary action<br>LIFE - "
-    "another state of life, such as sleep<br>AGED - another stage of life<br>INST - an instinct was "
+    "another state of life, such as sleep<br>AGED - another stage of life<br>INST - an instinct "
+    "was "
     "dreamt<br>KNOW - what it would do about a drive<br>CHEM, DRIV - these commands were used on "
     "it<br>RWRD - its brain was rewarded or punished<p>See @#MON: OPEN@.";
 void MonitorHandlers::Command_MON_EVNT(VEXOMachine& machine) {
@@ -44,7 +48,7 @@ void MonitorHandlers::Command_MON_EVNT(VEXOMachine& machine) {
     std::ostream& output = machine.RequireOutput();
     if (CreatureMonitor* monitor = RequireCreatureTarg(machine).GetMonitor()) {
         monitor->NoteReader();
-        monitor->WriteEvents(output, cursor, std::min<std::size_t>(limit, RoomInAnswer(output)));
+        monitor->WriteEvents(output, cursor, std::min<std::size_t>(limit, GetRoomInAnswer(output)));
     } else {
         output << "MONEVT1|0|0|0|0|0|END|0|" << cursor << '|';
     }

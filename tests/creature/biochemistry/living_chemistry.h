@@ -19,7 +19,7 @@ public:
         chemistry->SetInterfaces(creature.agent, creature);
         if (!genes.empty()) ReadGenes(genes);
     }
-    void ReadGenes(const std::vector<NumberGene>& genes, std::uint8_t stage = 0) {
+    void ReadGenes(const std::vector<NumberGene>& genes, std::int32_t stage = 0) {
         Genome genome = MakeGenome(genes, stage);
         chemistry->ReadFromGenome(genome);
     }

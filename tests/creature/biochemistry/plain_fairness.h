@@ -152,9 +152,8 @@ private:
         std::vector<std::size_t> a2;
         for (const std::size_t i : a) {
             const std::set<int>& inputs = operations[i].inputs;
-            if (std::all_of(inputs.begin(), inputs.end(), [&](int c) {
-                    return c == 36 || (c0.contains(c) && !f.contains(c));
-                })) {
+            if (std::all_of(inputs.begin(), inputs.end(),
+                            [&](int c) { return c == 36 || (c0.contains(c) && !f.contains(c)); })) {
                 a2.push_back(i);
             }
         }
@@ -178,9 +177,8 @@ private:
             const std::size_t before = depths.size();
             for (const std::size_t i : a) {
                 const std::set<int>& inputs = operations[i].inputs;
-                if (std::all_of(inputs.begin(), inputs.end(), [&](int c) {
-                        return depths.contains(c) && depths[c] < level;
-                    })) {
+                if (std::all_of(inputs.begin(), inputs.end(),
+                                [&](int c) { return depths.contains(c) && depths[c] < level; })) {
                     for (const int c : operations[i].outputs)
                         depths.emplace(c, level);
                 }
