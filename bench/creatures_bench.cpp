@@ -52,8 +52,8 @@ public:
 
     void Fill(const char* moniker) { egg->GetGenomeStore().SetSlot(1, moniker); }
     AgentHandle Hatch() {
-        const AgentHandle creature = AgentManager::Instance().CreateCreatureAgent(
-            {4, egg, 1, 1, 1}, "snail", 0, 0, 100);
+        const AgentHandle creature =
+            AgentManager::Instance().CreateCreatureAgent({4, egg, 1, 1, 1}, "snail", 0, 0, 100);
         AgentManager::Instance().AddCreature(creature);
         return creature;
     }

@@ -42,8 +42,8 @@ bool CanBeSmelled(std::int32_t category) {
 float* MotorFaculty::GetLocusAddress(const LocusName& name) {
     if (name.organ != LocusName::creature || name.tissue != LocusName::sensorimotor) return nullptr;
     constexpr std::int32_t firstEmitter = 14;
-    const std::int32_t action = name.kind == LocusName::emitter ? name.locus - firstEmitter
-                                                                : name.locus;
+    const std::int32_t action =
+        name.kind == LocusName::emitter ? name.locus - firstEmitter : name.locus;
     const auto place = static_cast<std::size_t>(action);
     const bool exists = action >= 0 && place < involuntaryActions.size();
     return exists ? involuntaryActions[place].chance.GetAddress() : nullptr;
@@ -77,13 +77,14 @@ bool MotorFaculty::UpdateAttention() {
         if (!it.IsLive()) creature->SetActionWithoutIt(true);
         if (monitor && (!(it == oldIt) || chosen != attention)) {
             const auto idOf = [](const AgentHandle& agent) {
-                return agent.IsLive() ? static_cast<std::uint32_t>(agent.GetIdentity()->GetUniqueId())
-                                      : 0;
+                return agent.IsLive()
+                           ? static_cast<std::uint32_t>(agent.GetIdentity()->GetUniqueId())
+                           : 0;
             };
-            monitor->Record(AttentionEvent{
-                attention, chosen, idOf(oldIt), idOf(it),
-                it.IsLive() ? it.GetAgentReference().GetClassifier() : Classifier(), forced,
-                hidden});
+            monitor->Record(
+                AttentionEvent{attention, chosen, idOf(oldIt), idOf(it),
+                               it.IsLive() ? it.GetAgentReference().GetClassifier() : Classifier(),
+                               forced, hidden});
         }
         attention = chosen;
     }
@@ -178,7 +179,8 @@ void MotorFaculty::StartAction(const AgentHandle& it, DecisionEvent& report) {
         report.script = plain;
         return;
     }
-    for (const std::int32_t event : {onCreature ? firstActionOnCreature + decision : plain, plain}) {
+    for (const std::int32_t event :
+         {onCreature ? firstActionOnCreature + decision : plain, plain}) {
         if (!StartScript(agent->GetClassifier(), event)) continue;
         report.script = event;
         return;
@@ -192,9 +194,9 @@ bool MotorFaculty::StartScriptOfIt(const AgentHandle& it, std::int32_t event) {
     if (!appState.itOverrideScripts || appState.dialect == village) return false;
     const Classifier& type = it.GetAgentReference().GetClassifier();
     const auto number = static_cast<std::uint32_t>(event);
-    for (const Classifier& key : {Classifier(type.family, type.genus, type.species, number),
-                                  Classifier(type.family, type.genus, 0, number),
-                                  Classifier(type.family, 0, 0, number)}) {
+    for (const Classifier& key :
+         {Classifier(type.family, type.genus, type.species, number),
+          Classifier(type.family, type.genus, 0, number), Classifier(type.family, 0, 0, number)}) {
         if (World::Current()->GetScriptorium().Lookup(key)) return StartScript(key, event);
     }
     return false;
@@ -203,9 +205,8 @@ bool MotorFaculty::StartScriptOfIt(const AgentHandle& it, std::int32_t event) {
 bool MotorFaculty::StartScript(const Classifier& type, std::int32_t event) {
     const Classifier script(type.family, type.genus, type.species,
                             static_cast<std::uint32_t>(event));
-    return agent->ExecuteScriptForClassifierFromAgent(script, agent->GetSelfHandle(),
-                                                      VEXOVar::NoParameter,
-                                                      VEXOVar::NoParameter) == 0;
+    return agent->ExecuteScriptForClassifierFromAgent(
+               script, agent->GetSelfHandle(), VEXOVar::NoParameter, VEXOVar::NoParameter) == 0;
 }
 
 // ---- Saving -------------------------------------------------------------------------------------
