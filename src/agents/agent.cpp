@@ -37,7 +37,7 @@ void Agent::Trash() {
         // An agent that is half gone would be worse than a link that is left.
         FlightRecorder::Log(FlightRecorder::Fatal, "Agent::Trash: %s", error.what());
     }
-    genomes.assign(genomes.size(), {});
+    genomes.ClearAllSlots();
     if (movementState == Movement::floating) {
         AgentManager::Instance().RemoveFloatingAgent(this);
     }
