@@ -81,7 +81,7 @@ protected:
     bool imageIsClone = false;
 };
 
-// What a camera in the world sees, behind an image such as a frame.
+// What a camera in the world sees, over an image such as a frame.
 class CameraPart : public CompoundPart {
 public:
     CameraPart() { partFlags = plain | camera; }

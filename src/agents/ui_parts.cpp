@@ -88,6 +88,7 @@ UIPartWithClonedImage::UIPartWithClonedImage(const FilePath& gallery, std::int32
     : CompoundPart(gallery, firstImage, place, planeOffset, 0) {
     upperImage = std::make_unique<ClonedEntityImage>(gallery, planeOffset, 0, 0,
                                                      static_cast<std::uint32_t>(firstImage), 1);
+    upperImage->GetSprite().ClearCanvas();
     upperImage->ShowInMainCamera(true);
 }
 

@@ -62,8 +62,8 @@ public:
     // ------------------------------------------------------------------------------
 
     // Pictures with a private gallery are only shown by force.
-    void ShowInMainCamera(bool force);
-    void HideFromMainCamera();
+    virtual void ShowInMainCamera(bool force);
+    virtual void HideFromMainCamera();
     bool IsInMainCamera() const { return inMainCamera; }
     // Whether it was shown before it was last hidden.
     bool WasInMainCamera() const { return wasInMainCamera; }

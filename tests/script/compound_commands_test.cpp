@@ -183,6 +183,25 @@ TEST_F(CompoundCommandTest, DrawGraphs) {
     EXPECT_LT(green, 50);
 }
 
+TEST_F(CompoundCommandTest, HideAllPictures) {
+    CheckScripts(
+        {{panel + "pat: cmra 1 \"panel\" 0 5 5 1 40 30 40 30 pat: fixd 2 \"panel\" 0 0 0 1 "
+                  "\"font\" show 0 outv show",
+          "0"}});
+    const CompoundAgent& agent = FindBalls().back().GetCompoundAgentReference();
+    const auto countShown = [&agent] {
+        int shown = 0;
+        for (int part = 0; part < 3; ++part) {
+            agent.GetPart(part)->ChangeImages(
+                [&shown](EntityImage& image) { shown += image.IsInMainCamera(); });
+        }
+        return shown;
+    };
+    EXPECT_EQ(0, countShown());
+    CheckScripts({{"rtar 2 7 1 show 1 outv show", "1"}});
+    EXPECT_EQ(5, countShown());
+}
+
 // All kinds of parts, in the middle of an edit, and a copy that goes on with it.
 TEST_F(CompoundCommandTest, GoOnAfterALoad) {
     CheckScripts({{text + "frmt 1 2 3 4 5 6 8 ptxt \"<tint 255 0 0>AB\" fcus "

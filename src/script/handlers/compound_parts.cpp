@@ -149,10 +149,9 @@ void CompoundHandlers::Command_PAT_FXDC(VEXOMachine& machine) {
 }
 
 HELP(CompoundHandlers, Command_PAT_CMRA) =
-    "Adds a part to the compound agent @#TARG@ that shows what a camera of its own sees, with a "
-    "picture in front, such as a frame.  The view is viewWidth by viewHeight pixels large, and the "
-    "camera sees cameraWidth by cameraHeight pixels of the world.  Choose it with @#SCAM@ to move "
-    "it.";
+    "Adds a part to the compound agent @#TARG@ that shows what a camera of its own sees.  The view "
+    "is viewWidth by viewHeight pixels large and lies over a picture, such as a frame; the camera "
+    "sees cameraWidth by cameraHeight pixels of the world.  Choose it with @#SCAM@ to move it.";
 void CompoundHandlers::Command_PAT_CMRA(VEXOMachine& machine) {
     NewPart part(machine);
     const PartOperands operands = part.FetchOperands();
