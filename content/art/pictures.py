@@ -566,20 +566,20 @@ def paper():
 
 
 def chart():
-    return [planks(188, 132, 62)]
+    return [planks(212, 132, 62)]
 
 
 def slate():
     """What the chart is drawn on."""
-    art = '<rect x="1" y="1" width="154" height="80" rx="3" fill="#2f3b3a" stroke="#1e2625" stroke-width="2"/>'
+    art = '<rect x="1" y="1" width="178" height="80" rx="3" fill="#2f3b3a" stroke="#1e2625" stroke-width="2"/>'
     for y in range(21, 80, 20):
-        art += f'<path d="M4,{y} H152" stroke="#5d6f6c" stroke-width="0.8" stroke-dasharray="3 4"/>'
-    return [svg(156, 82, art)]
+        art += f'<path d="M4,{y} H176" stroke="#5d6f6c" stroke-width="0.8" stroke-dasharray="3 4"/>'
+    return [svg(180, 82, art)]
 
 
 def label():
     """Nothing, to write on."""
-    return [svg(176, 26, "")]
+    return [svg(200, 26, "")]
 
 
 SPRITES = {f.__name__: f for f in

@@ -156,9 +156,9 @@ void UIGraph::DrawGraphLine(const GraphLine& line, Bitmap& canvas) const {
         const std::int64_t x = (sampleCount - count + k) * canvas.width / sampleCount;
         const float value = line.values[static_cast<std::size_t>((oldest + k) % sampleCount)];
         const float rise = range != 0 ? (value - line.minimum) * height / range : 0;
-        constexpr float farOutside = 100000;
+        // What is out of range runs along the edge.
         const float y = std::isfinite(rise) ? height - rise : height;
-        return {static_cast<int>(x), ToInt32(std::trunc(std::clamp(y, -farOutside, farOutside)))};
+        return {static_cast<int>(x), ToInt32(std::trunc(std::clamp(y, 0.0f, height - 1)))};
     };
     for (std::int64_t k = 1; k < count; ++k) {
         const Point from = place(k - 1);
