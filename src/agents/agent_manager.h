@@ -174,7 +174,7 @@ private:
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
     std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
-    std::map<std::uint64_t, Agent*> presences;  // by their serials
+    std::map<std::uint64_t, Agent*> presences;               // by their serials
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;
     std::unordered_set<std::uint32_t> threatening;
