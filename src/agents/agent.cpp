@@ -31,12 +31,7 @@ void Agent::Trash() {
                                           -emission.appliedAmount);
     }
     emission = {};
-    try {
-        BreakLinks();
-    } catch (const std::exception& error) {
-        // An agent that is half gone would be worse than a link that is left.
-        FlightRecorder::Log(FlightRecorder::Fatal, "Agent::Trash: %s", error.what());
-    }
+    BreakLinksAtTheEnd();
     genomes.assign(genomes.size(), {});
     if (movementState == Movement::floating) {
         AgentManager::Instance().RemoveFloatingAgent(this);
@@ -52,6 +47,15 @@ void Agent::Trash() {
     typeBits = 0;
     StopSound(false);
     BecomeGarbage();
+}
+
+void Agent::BreakLinksAtTheEnd() {
+    try {
+        BreakLinks();
+    } catch (const std::exception& error) {
+        // An agent that is half gone would be worse than a link that is left.
+        FlightRecorder::Log(FlightRecorder::Fatal, "Agent::Trash: %s", error.what());
+    }
 }
 
 void Agent::BreakLinks() {

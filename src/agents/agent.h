@@ -481,6 +481,7 @@ public:
     std::int32_t profileCount = 0;
 
 protected:
+    void BreakLinksAtTheEnd();
     void TakeImageSize();
 
 private:

@@ -91,6 +91,8 @@ public:
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,
                                   std::int32_t plane);
+    AgentHandle CreateVehicle(const Classifier& type, const std::string& gallery,
+                              std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
     // A plane for a creature, so that no two creatures are drawn through each other.
     std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 
@@ -143,6 +145,10 @@ private:
     void Unregister(Agent& agent);
     void UpdateAgent(Agent& agent);
     void CollectGarbage();
+    template <class Kind>
+    AgentHandle Create(const char* kind, const char* context, const Classifier& type,
+                       const std::string& gallery, std::int32_t imageCount, std::int32_t firstImage,
+                       std::int32_t plane);
     void SettleReadAgents(const std::vector<AgentHandle>& order);
     template <class Visit>
     void VisitMatches(const Classifier& pattern, Visit visit) const;

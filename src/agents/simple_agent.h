@@ -9,7 +9,8 @@ public:
     // Doesn't throw: what goes wrong stands in constructionError. An image count of 0 takes the
     // rest of the gallery. With a clone, the agent has the images for itself.
     SimpleAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
-                std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane, bool clone);
+                std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane,
+                bool clone = false);
 
     void Update() override;
     void MoveTo(Vector2 corner) override;

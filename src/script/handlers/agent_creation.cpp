@@ -1,7 +1,33 @@
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
+#include "agents/vehicle.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
+
+namespace {
+
+using Creator = AgentHandle (AgentManager::*)(const Classifier& type, const std::string& gallery,
+                                              std::int32_t imageCount, std::int32_t firstImage,
+                                              std::int32_t plane);
+
+AgentHandle Create(VEXOMachine& machine, Creator create) {
+    const Classifier type = FetchClassifier(machine);
+    const std::string gallery = machine.FetchString();
+    const std::int32_t imageCount = machine.FetchInteger();
+    const std::int32_t firstImage = machine.FetchInteger();
+    const std::int32_t plane = machine.FetchInteger();
+    const AgentHandle agent =
+        (AgentManager::Instance().*create)(type, gallery, imageCount, firstImage, plane);
+    machine.SetTarg(agent);
+    return agent;
+}
+
+void RunConstructor(Agent& agent) {
+    agent.ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
+                                VEXOVar::NoParameter, VEXOVar::NoParameter);
+}
+
+}  // namespace
 
 HELP(AgentHandlers, Command_NEW_SIMP) =
     "Creates a simple agent, which shows one image, and makes it @#TARG@.  The sprite_file is the "
@@ -11,14 +37,15 @@ HELP(AgentHandlers, Command_NEW_SIMP) =
     "the new agent runs at once (see @#Script Numbers@).  Place the agent with @#MVTO@ or "
     "@#MVSF@.";
 void AgentHandlers::Command_NEW_SIMP(VEXOMachine& machine) {
-    const Classifier type = FetchClassifier(machine);
-    const std::string gallery = machine.FetchString();
-    const std::int32_t imageCount = machine.FetchInteger();
-    const std::int32_t firstImage = machine.FetchInteger();
-    const std::int32_t plane = machine.FetchInteger();
-    const AgentHandle agent =
-        AgentManager::Instance().CreateSimpleAgent(type, gallery, imageCount, firstImage, plane);
-    machine.SetTarg(agent);
-    agent.GetAgentReference().ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
-                                                    VEXOVar::NoParameter, VEXOVar::NoParameter);
+    RunConstructor(Create(machine, &AgentManager::CreateSimpleAgent).GetAgentReference());
+}
+
+HELP(AgentHandlers, Command_NEW_VHCL) =
+    "Creates a vehicle and makes it @#TARG@.  It is a compound agent that other agents can ride "
+    "in, and takes the same parameters as @#NEW: COMP@.  Its cabin (@#CABN@) is as large as its "
+    "first image, and it picks up what the hand drops there (@#ATTR@ 8).";
+void AgentHandlers::Command_NEW_VHCL(VEXOMachine& machine) {
+    const AgentHandle vehicle = Create(machine, &AgentManager::CreateVehicle);
+    machine.SetPart(0);
+    RunConstructor(vehicle.GetVehicleReference());
 }
