@@ -32,7 +32,7 @@ void Agent::Trash() {
     }
     emission = {};
     BreakLinksAtTheEnd();
-    genomes.assign(genomes.size(), {});
+    genomes.ClearAllSlots();
     if (movementState == Movement::floating) {
         AgentManager::Instance().RemoveFloatingAgent(this);
     }

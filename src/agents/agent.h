@@ -16,6 +16,7 @@
 #include "agents/classifier.h"
 #include "agents/ports.h"
 #include "agents/voice.h"
+#include "creature/genome_store.h"
 #include "foundation/geometry.h"
 #include "foundation/record.h"
 #include "images/shader_params.h"
@@ -461,7 +462,7 @@ public:
 
     // ---- Genomes --------------------------------------------------------------------------------
 
-    GenomeStore genomes;
+    GenomeStore genomes{*this};
 
     // ---- Saving ---------------------------------------------------------------------------------
 

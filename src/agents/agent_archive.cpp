@@ -92,7 +92,7 @@ void Agent::Describe(Record& r) {
     DescribeMachines(r);
     r.Value(ports);
     DescribeVariables(r);
-    r.List(genomes, [](Record& each, std::string& moniker) { each.Text(moniker); });
+    genomes.Describe(r);
     DescribeTypeBits(r);
     r.Value(voice);
     r.Int(markedForDeath);

@@ -8,6 +8,7 @@
 #include "agents/classifier.h"
 #include "foundation/geometry.h"
 
+class GenomeStore;
 class VEXOVar;
 class Voice;
 
@@ -15,9 +16,6 @@ class Voice;
 // do. Every agent has all of it.
 class AgentFacultyInterface {
 public:
-    // The monikers of the genomes that an agent carries, by slot; empty ones for empty slots.
-    using GenomeStore = std::vector<std::string>;
-
     // Identity
     virtual AgentHandle GetSelfHandle() const = 0;
     virtual const Classifier& GetClassifier() const = 0;

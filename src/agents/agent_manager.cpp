@@ -52,6 +52,8 @@ void AgentManager::Register(Agent& agent) {
     agent.classSlot = agent.classGroup->agents.size();
     agent.classGroup->agents.push_back(&agent);
     AgentSpatialIndex::Instance().Add(agent);
+    for (const std::string& moniker : agent.genomes.GetMonikers())
+        GenomeChanged(agent, {}, moniker);
     AttributesChanged(agent);
     if (agent.threat != 0) SetThreatening(static_cast<std::uint32_t>(agent.uniqueId), true);
 }
@@ -62,6 +64,8 @@ void AgentManager::Unregister(Agent& agent) {
         byId.erase(found);
         threatening.erase(id);
     }
+    for (const std::string& moniker : agent.genomes.GetMonikers())
+        GenomeChanged(agent, moniker, {});
     agents[static_cast<std::size_t>(agent.listSlot)] = nullptr;
     agent.listSlot = -1;
     ++deadCount;
@@ -249,6 +253,15 @@ void AgentManager::AttributesChanged(Agent& agent) {
     } else if (!presences.empty()) {
         presences.erase(agent.serial);
     }
+}
+
+void AgentManager::GenomeChanged(Agent& agent, const std::string& before,
+                                 const std::string& after) {
+    if (agent.listSlot < 0) return;
+    const auto [first, last] = byMoniker.equal_range(before);
+    const auto old = std::find(first, last, std::pair<const std::string, Agent*>(before, &agent));
+    if (old != last) byMoniker.erase(old);
+    if (!after.empty()) byMoniker.emplace(after, &agent);
 }
 
 std::vector<AgentHandle> AgentManager::GetAgentsWithPresence() const {

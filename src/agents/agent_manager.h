@@ -117,6 +117,7 @@ public:
     // Those that bump into each other, newest first.
     std::vector<AgentHandle> GetAgentsWithPresence() const;
     void AttributesChanged(Agent& agent);
+    void GenomeChanged(Agent& agent, const std::string& before, const std::string& after);
     // CACL: the category of agents that a property of rooms smells of, or -1.
     std::array<std::int32_t, 256> caCategories;
 
@@ -161,6 +162,7 @@ private:
     int walks = 0;
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
+    std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
     std::map<std::uint64_t, Agent*> presences;  // by their serials
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;

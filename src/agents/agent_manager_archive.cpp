@@ -124,11 +124,15 @@ void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
 }
 
 void AgentManager::DiscardReadAgents(VivarionsArchive& archive) {
-    // Half of a wire may be missing, so the ends must not look for each other.
+    // Half of a wire may be missing, so the ends must not look for each other. The genomes may be
+    // those of living agents.
     auto ownerless = archive.TakeOwnerlessObjects();
     std::erase_if(ownerless, [](PersistentObject* object) { return dynamic_cast<Agent*>(object); });
     for (PersistentObject* object : archive.GetObjects()) {
-        if (auto* agent = dynamic_cast<Agent*>(object)) agent->ports.ForgetWires();
+        auto* agent = dynamic_cast<Agent*>(object);
+        if (!agent) continue;
+        agent->ports.ForgetWires();
+        agent->genomes.Forget();
     }
     for (PersistentObject* object : ownerless) {
         if (auto* port = dynamic_cast<Port*>(object)) port->ForgetWires();

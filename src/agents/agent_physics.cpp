@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "agents/agent.h"
+#include "agents/impact.h"
 #include "agents/script_event.h"
 #include "map/map.h"
 #include "world/world.h"
@@ -14,15 +15,9 @@ namespace {
 enum Wall { leftWall = 0, rightWall = 1, ceiling = 2, floorWall = 3 };
 
 constexpr int mostSteps = 10;       // in one tick; whoever still hits something then is stuck
-constexpr float atContact = 1e-4f;  // squared distance: already touching what it hits
 
 bool IsSlow(Vector2 v, float limit) {
     return std::abs(v.x) < limit && std::abs(v.y) < limit;
-}
-
-Vector2 Reflect(Vector2 v, Vector2 axis) {
-    const float length = axis.SquaredLength();
-    return length > 0 ? axis * (2 * v.Dot(axis) / length) - v : -v;
 }
 
 Vector2 Unit(Vector2 v) {
@@ -160,29 +155,11 @@ private:
         return true;
     }
 
-    // The velocity at the contact, and which part of the tick it took to get there.
     void Arrive(Vector2 way, Contact& contact) {
-        contact.velocity = velocity;
-        used = 0;
-        if (contact.distance < atContact) return;
-        const auto arrival = [](float speed, float pull, float distance, float direction) {
-            if (pull == 0) return speed;
-            // Against the pull it may never get there by this formula: then it is at its turn.
-            const float squared = std::max(0.0f, speed * speed + 2 * pull * distance);
-            return std::copysign(std::sqrt(squared), direction);
-        };
-        const Vector2 pull = acceleration;
-        contact.velocity = {arrival(velocity.x, pull.x, contact.move.x, way.x),
-                            arrival(velocity.y, pull.y, contact.move.y, way.y)};
-        if (pull.x != 0) {
-            used = (contact.velocity.x - velocity.x) / pull.x;
-        } else if (pull.y != 0) {
-            used = (contact.velocity.y - velocity.y) / pull.y;
-        } else if (velocity.x != 0) {
-            used = contact.move.x / velocity.x;
-        } else if (velocity.y != 0) {
-            used = contact.move.y / velocity.y;
-        }
+        const Impact impact =
+            FindImpact(velocity, acceleration, way, contact.move, contact.distance);
+        contact.velocity = impact.velocity;
+        used = impact.time;
     }
 
     // Scripts hear of the last hit, but not of standing on a floor.

@@ -155,23 +155,24 @@ AgentHandle AgentManager::FindAgentByUniqueId(std::uint32_t id) const {
     return found != byId.end() ? AgentHandle(found->second) : AgentHandle();
 }
 
+// A moniker may be there twice while an agent is copied. The oldest creature counts, and the newest
+// agent.
 AgentHandle AgentManager::FindCreatureByMoniker(const std::string& moniker) const {
-    if (moniker.empty()) return nullptr;
-    for (const AgentHandle& creature : creatures) {
-        if (!creature.IsLive()) continue;
-        const auto& genomes = creature.GetAgentReference().GetGenomeStore();
-        if (!genomes.empty() && genomes.front() == moniker) return creature;
+    Agent* oldest = nullptr;
+    const auto [first, last] = byMoniker.equal_range(moniker);
+    for (auto entry = first; entry != last; ++entry) {
+        Agent* agent = entry->second;
+        if (!agent->HasType(creatureAgentBit) || agent->genomes.GetSlot(0) != moniker) continue;
+        if (!oldest || agent->serial < oldest->serial) oldest = agent;
     }
-    return nullptr;
+    return oldest;
 }
 
 AgentHandle AgentManager::FindAgentByMoniker(const std::string& moniker) const {
-    if (moniker.empty()) return nullptr;
-    for (std::size_t place = agents.size(); place > 0; --place) {
-        const AgentHandle& agent = agents[place - 1];
-        if (!agent.IsLive()) continue;
-        const auto& genomes = agent.GetAgentReference().GetGenomeStore();
-        if (std::find(genomes.begin(), genomes.end(), moniker) != genomes.end()) return agent;
+    Agent* newest = nullptr;
+    const auto [first, last] = byMoniker.equal_range(moniker);
+    for (auto entry = first; entry != last; ++entry) {
+        if (!newest || entry->second->serial > newest->serial) newest = entry->second;
     }
-    return nullptr;
+    return newest;
 }

@@ -43,6 +43,7 @@ enum : std::int32_t {
     windowResized = 123,
     gotCarriedAgent = 124,
     lostCarriedAgent = 125,
+    lifeEvent = 127,
     worldLoaded = 128,
     metaRoomChanged = 129,
     agentException = 255

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -8,21 +9,52 @@
 #include "foundation/exception.h"
 #include "foundation/file_path.h"
 
-// How genes are sorted. The number of subtypes goes with every search: a larger one in a gene
-// counts modulo it.
+class GenomeStore;
+
+// What a gene is about. Whoever reads a kind knows what its data mean.
 struct GeneKind {
-    std::int32_t type = 0;
-    std::int32_t subtype = 0;
-    std::int32_t subtypeCount = 1;
+    std::uint8_t type = 0;
+    std::uint8_t subtype = 0;
+
+    bool operator==(const GeneKind&) const = default;
 };
 namespace Genes {
-inline constexpr GeneKind lobe{0, 0, 3}, tract{0, 2, 3};
-inline constexpr GeneKind receptor{1, 0, 6}, emitter{1, 1, 6}, reaction{1, 2, 6},
-    halfLives{1, 3, 6}, initialConcentration{1, 4, 6}, neuroEmitter{1, 5, 6};
-inline constexpr GeneKind stimulus{2, 0, 9}, genus{2, 1, 9}, appearance{2, 2, 9}, pose{2, 3, 9},
-    gait{2, 4, 9}, instinct{2, 5, 9}, pigment{2, 6, 9}, pigmentBleed{2, 7, 9}, expression{2, 8, 9};
-inline constexpr GeneKind organ{3, 0, 1};
+inline constexpr GeneKind lobe{0, 0}, tract{0, 2};
+inline constexpr GeneKind receptor{1, 0}, emitter{1, 1}, reaction{1, 2}, halfLives{1, 3},
+    initialConcentration{1, 4}, neuroEmitter{1, 5};
+inline constexpr GeneKind stimulus{2, 0}, genus{2, 1}, appearance{2, 2}, pose{2, 3}, gait{2, 4},
+    instinct{2, 5}, pigment{2, 6}, pigmentBleed{2, 7}, expression{2, 8};
+inline constexpr GeneKind organ{3, 0};
 }  // namespace Genes
+
+// What stands before a gene's data, by its distance from the gene's beginning.
+namespace GeneHeader {
+enum Place : std::size_t {
+    type = 4,
+    subtype,
+    id,
+    generation,
+    stage,  // of life, in which it takes effect
+    flags,
+    mutability,
+    variant,  // 0 for all
+    size
+};
+enum Flag : std::uint8_t {
+    isMutable = 1,
+    duplicable = 2,
+    deletable = 4,
+    maleOnly = 8,
+    femaleOnly = 16,
+    dormant = 32
+};
+}  // namespace GeneHeader
+
+// How often and how far the genes of a parent change on their way to the child, from 0 to 1.
+struct Mutation {
+    float chance = 0;
+    float degree = 0;
+};
 
 // What a creature inherits: a file of genes that is called by its moniker. Whoever reads it walks
 // from one gene to the next, and meets only those that a creature of this sex, stage of life and
@@ -33,21 +65,30 @@ inline constexpr GeneKind organ{3, 0, 1};
 //         const int number = genome.ReadByte();
 //         ...
 //     }
+//
+// The file is "dna3", the genes, and "gend". A gene begins with "gene" and ends where the next one
+// begins. It may come from a stranger and hold anything.
 class Genome {
 public:
-    class GenomeException : public BasicException {
+    class GenomeException : public NumberedException {
     public:
-        using BasicException::BasicException;
+        using NumberedException::NumberedException;
     };
 
     Genome() = default;  // without genes
     // Throws a GenomeException when the file can't be read, or is none.
     Genome(const std::string& path, std::int32_t itsSex, std::int32_t stage,
            std::int32_t itsVariant, const std::string& itsMoniker);
+    // One without genes when the slot is empty.
+    static Genome ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slot,
+                                         std::int32_t sex, std::int32_t stage,
+                                         std::int32_t variant);
 
-    // Where the file of a moniker is, or is to be. Throws for a moniker that is no plain file name.
+    // Where the file of a moniker is, or is to be. What can't be a plain file name has no file, and
+    // an empty path.
     static FilePath FilePathFromMoniker(const std::string& moniker);
     static std::string FileNameFromMoniker(const std::string& moniker);
+    // Throws when the file can't be written whole, and leaves none then.
     void Write(const std::string& path) const;
 
     // ---- Reading --------------------------------------------------------------------------------
@@ -55,13 +96,14 @@ public:
     void Rewind() { cursor = 0; }
     // Goes to the data of the next gene of this kind. With anyStage, genes of other stages of life
     // count too; organ genes always do.
-    bool SeekGene(const GeneKind& wanted, bool anyStage = false);
+    bool SeekGene(GeneKind wanted, bool anyStage = false) {
+        return SeekGeneBefore(wanted, {}, anyStage);
+    }
     // The same, but stops before the next expressed gene of any of these kinds; then the next
     // search begins where this one did.
-    bool SeekGeneBefore(const GeneKind& wanted, const std::vector<GeneKind>& stops,
-                        bool anyStage = false);
+    bool SeekGeneBefore(GeneKind wanted, const std::vector<GeneKind>& stops, bool anyStage = false);
     // The next byte of the gene's data. Behind the last byte of the genome: 0.
-    std::uint8_t ReadByte() { return cursor < genes.size() ? genes[cursor++] : std::uint8_t{0}; }
+    std::uint8_t ReadByte() { return cursor < end ? At(cursor++) : std::uint8_t{0}; }
     std::int32_t GetPlace() const { return static_cast<std::int32_t>(cursor); }
     void SetPlace(std::int32_t place) { cursor = static_cast<std::size_t>(place); }
 
@@ -69,10 +111,38 @@ public:
     std::int32_t sex = 1;  // 1 male, 2 female; any other expresses the genes of neither
     std::int32_t variant = 0;
     std::int32_t lifeStage = 0;
+
+    // ---- Inheritance ----------------------------------------------------------------------------
+
+    // A child, still without a moniker, that has each gene from one of its parents.
+    static Genome Cross(Genome mother, Genome father, Mutation ofMother, Mutation ofFather);
     std::int32_t pointMutations = 0;  // while it was crossed
     std::int32_t crossoverPoints = 0;
 
+    // The first gene tells the genus and names the parents. In a strange genome it may be shorter:
+    // the genus is 0 then, and the parents are forgotten.
+    std::uint8_t GetGenus() const;
+    void SetParents(std::string_view mother, std::string_view father);
+    void ForgetParents();
+    // Begins the history of a genome that was just made, and tells those of the others.
+    void RecordOriginEvents(const std::string& moniker1, const std::string& moniker2,
+                            std::int32_t event) const;
+
 private:
-    std::vector<std::uint8_t> genes;  // behind the file's first four bytes; ends with an end marker
+    class Crossing;
+
+    std::uint8_t At(std::size_t place) const { return static_cast<std::uint8_t>(genes[place]); }
+    std::size_t FindGene(std::size_t from) const;
+    bool IsExpressed(std::size_t gene, bool anyStage) const;
+    std::size_t GetGenusSize() const;
+
+    std::string genes = "gend";  // the file behind its first word
+    std::size_t end = 0;         // where the end marker stands
     std::size_t cursor = 0;
+};
+
+// A gene that makes no sense. Whoever builds a brain leaves it out.
+class GenomeInitFailedException : public BasicException {
+public:
+    GenomeInitFailedException(int reason, const std::string& name);
 };

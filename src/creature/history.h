@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
+#include <initializer_list>
 #include <map>
 #include <string>
 #include <vector>
@@ -46,6 +46,11 @@ struct LifeEvent {
     bool uploadPending = true;
     std::string uploadReference;
 
+    // Whether two histories tell of the same event.
+    bool IsSameAs(const LifeEvent& other) const;
+    // The world gives up the file of the photograph, if there is one.
+    void GiveUpPhoto() const;
+
     template <class Record>
     void Describe(Record& record);
 };
@@ -57,8 +62,11 @@ public:
     // life to record.
     void AddEvent(std::int32_t type, const std::string& moniker1, const std::string& moniker2,
                   bool announce = true);
-    void Write(VivarionsArchive& archive);
-    void Read(VivarionsArchive& archive);
+    // The number of the last event of these types; -1 for none.
+    std::int32_t FindLast(std::initializer_list<std::int32_t> types) const;
+
+    bool Write(VivarionsArchive& archive);
+    bool Read(VivarionsArchive& archive);
 
     std::string moniker;
     std::string name;
@@ -93,21 +101,23 @@ public:
 
     // Begins a history when there is none. The empty moniker has one that records nothing.
     CreatureHistory& GetCreatureHistory(const std::string& moniker);
-    CreatureHistory* FindHistory(const std::string& moniker);
-    // Step through the monikers; empty behind the last and before the first.
+    const CreatureHistory* FindHistory(const std::string& moniker) const;
+    // Step through the monikers: empty behind the last and before the first, from where they begin
+    // again. So they do behind one that isn't there.
     std::string NextMoniker(const std::string& moniker) const;
     std::string PreviousMoniker(const std::string& moniker) const;
-    Status GetMonikerStatus(const std::string& moniker);
+    Status GetMonikerStatus(const std::string& moniker) const;
     // Whether a creature from elsewhere can keep its name here; if so and asked to, takes in what
     // it has lived through.
     bool ReconcileImportedHistory(const std::string& moniker, const CreatureHistory& imported,
                                   bool doIt);
+    // The world gives up the photographs.
     void WipeHistory(const std::string& moniker);
 
     void Write(VivarionsArchive& archive);
     void Read(VivarionsArchive& archive);
 
 private:
-    std::map<std::string, CreatureHistory, std::less<>> histories;
+    std::map<std::string, CreatureHistory> histories;
     CreatureHistory spare;
 };

@@ -5,10 +5,13 @@
 #include <random>
 
 #include "agents/agent_manager.h"
+#include "creature/genome.h"
 #include "display/input_event_queue.h"
 #include "foundation/app_state.h"
+#include "foundation/catalogue.h"
 #include "foundation/log.h"
 #include "foundation/md5.h"
+#include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "world/world.h"
 
@@ -23,7 +26,45 @@ void AddRandomBytes(Md5& digest) {
         digest.AddValue(static_cast<std::uint8_t>(RandomGenerator::Next() >> 24));
 }
 
+// Genomes hold the monikers of the parents, and these words would end a gene there.
+bool HoldsGeneMarker(const std::string& text) {
+    return text.find("gene") != std::string::npos || text.find("gend") != std::string::npos;
+}
+
+std::string ChooseFriendlyName(std::uint8_t genus) {
+    const Catalogue& catalogue = Catalogue::Instance();
+    std::string tag = "Moniker Friendly Names " + std::to_string(genus + 1);
+    if (!catalogue.FindTag(tag)) tag = "Moniker Friendly Names";
+    const std::string name = catalogue.Get(tag, RandomGenerator::Below(catalogue.GetCount(tag)));
+    const std::string filled = (name + name + name + name + "xxxx").substr(0, 4);
+    return HoldsGeneMarker(filled) ? "xxxx" : filled;
+}
+
+std::int64_t GenerationOf(const std::string& moniker) {
+    return std::max(0, ToInt32(moniker));
+}
+
+std::string ZeroPadded(std::int64_t number) {
+    const std::string digits = std::to_string(number);
+    return std::string(3 - std::min<std::size_t>(3, digits.size()), '0') + digits;
+}
+
 }  // namespace
+
+std::string GenerateMoniker(const std::string& firstParent, const std::string& secondParent,
+                            std::uint8_t genus) {
+    const bool isClone = !firstParent.empty() && secondParent.empty();
+    const std::int64_t generation =
+        isClone ? GenerationOf(firstParent)
+                : std::max(GenerationOf(firstParent), GenerationOf(secondParent)) + 1;
+    std::string moniker;
+    do {
+        const std::string name = ChooseFriendlyName(genus);
+        moniker = ZeroPadded(generation) + "-" + name + "-" +
+                  GenerateMonikerCode(firstParent, secondParent);
+    } while (HoldsGeneMarker(moniker) || Genome::FilePathFromMoniker(moniker).Exists());
+    return moniker;
+}
 
 std::string GenerateMonikerCode(std::string_view first, std::string_view second) {
     Md5 digest;

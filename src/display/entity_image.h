@@ -210,6 +210,8 @@ protected:
     void ShowStoredImage();
     // A picture without a gallery is saved like any other, but only some may be read back.
     virtual bool MayLackGallery() const { return false; }
+    // After reading: gets the gallery of the file that was saved.
+    virtual void LoadStoredGallery();
     // Whether the place in the gallery is one that this picture may show.
     bool IsUsable(int64_t image) const;
     bool IsAnimation(std::span<const uint8_t> frames) const;
@@ -236,7 +238,6 @@ protected:
     uint32_t imageCount = 0;
 
 private:
-    void LoadStoredGallery();
     void RepairNumbers();
     template <class Record>
     void DescribeOverlays(Record& record);

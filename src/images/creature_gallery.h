@@ -40,6 +40,8 @@ public:
                                    Parts& from);
     bool IsDone() const { return state == Done; }
     bool HasFailed() const { return failed; }
+    // The joined gallery, when it is done.
+    const Gallery* GetComposite() const { return composite.get(); }
 
     // Removes what earlier runs have left in the folder.
     static void DeleteCacheFiles();

@@ -76,10 +76,8 @@ bool ReplaceFile(std::string_view name, std::string_view content) {
 }
 
 bool RenameDurably(std::string_view from, std::string_view to) {
-    const std::string source = ResolvePath(from);
-    const std::string target = ResolvePath(to);
-    if (std::rename(source.c_str(), target.c_str()) != 0) return false;
-    FlushFolderOf(target);
+    if (!RenameFile(from, to)) return false;
+    FlushFolderOf(ResolvePath(to));
     return true;
 }
 

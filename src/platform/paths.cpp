@@ -344,6 +344,10 @@ bool DeleteOneFile(std::string_view name) {
     return unlink(ResolvePath(name).c_str()) == 0;
 }
 
+bool RenameFile(std::string_view from, std::string_view to) {
+    return std::rename(ResolvePath(from).c_str(), ResolvePath(to).c_str()) == 0;
+}
+
 bool DeleteFolderTree(std::string_view name) {
     const Found found = Cache().Find(Normalise(name));
     if (!found.isFolder) {

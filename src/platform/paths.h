@@ -52,6 +52,7 @@ bool ReadWholeFile(std::string_view name, std::string& content);
 // These return whether they did it, with errno telling why not.
 bool CreateFolder(std::string_view name);   // with the folders above it; true when it exists
 bool DeleteOneFile(std::string_view name);  // refuses folders
+bool RenameFile(std::string_view from, std::string_view to);  // over a file of the new name
 bool DeleteFolderTree(std::string_view name);
 
 std::string WorkingFolder();

@@ -133,3 +133,9 @@ void World::SetSelectedCreature(const AgentHandle& creature) {
     AgentManager::Instance().QueueGlobalEvent(ScriptEvent::selectedCreatureChanged, VEXOVar(),
                                               VEXOVar(selectedCreature), VEXOVar());
 }
+
+TintManager& World::GetTint(std::int32_t number) {
+    const auto index = static_cast<std::size_t>(std::clamp(number, 0, 255));
+    if (tints.size() <= index) tints.resize(index + 1);
+    return tints[index];
+}

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "agents/agent_handle.h"
+#include "creature/history.h"
 #include "display/camera_world.h"
 #include "foundation/file_path.h"
 #include "images/shader_params.h"
@@ -47,6 +48,7 @@ public:
 
     Map& GetMap() { return *map; }
     Scriptorium& GetScriptorium() { return *scriptorium; }
+    HistoryStore& GetHistories() { return histories; }
     std::uint32_t GetTick() const { return tick; }
     void SetTick(std::uint32_t value) { tick = value; }
     Calendar calendar;
@@ -132,6 +134,8 @@ public:
 
     // ---- Looks ----------------------------------------------------------------------------------
 
+    // Tint 0 to 255; other numbers stand for the nearest. It changes nothing until it is set.
+    TintManager& GetTint(std::int32_t number);
     std::vector<TintManager> tints;
     std::vector<FullscreenShaderEffect> shaderEffects;
     bool shaderEffectsChanged = true;  // the cameras have not taken them over yet
@@ -169,6 +173,7 @@ private:
     static void ReadModules(VivarionsArchive& archive);
     std::vector<std::string> FindNewBootstrapFolders() const;
     void InstallBootstrapFolders(const std::vector<std::string>& fresh);
+    void FlushCreatedFiles() const;  // what the archive needs must outlast a power cut too
     void RestoreFromBasement();
     void MoveToAttic();
     void ImportFromPorch();
@@ -196,6 +201,7 @@ private:
     std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;
     GameVariables gameVariables;
+    HistoryStore histories;
     AgentHandle selectedCreature;
     std::deque<WorldMessage> messages;
     std::multimap<std::uint32_t, WorldMessage> delayedMessages;  // by the tick when they are due

@@ -48,15 +48,6 @@ void SkipOldTimeStamps(VivarionsArchive& archive) {
     archive.ReadBytes(stamps, sizeof stamps);
 }
 
-// There are no creatures yet, and so no life histories.
-void DescribeHistories(SaveRecord& r) {
-    r.Int(0);
-}
-void DescribeHistories(LoadRecord& r) {
-    if (r.Archive().ReadInt() != 0)
-        throw BasicException("The world holds creatures, which this version can't read");
-}
-
 // Ends the indicator and the mark of a read, however the read ends.
 class ReadingScope {
 public:
@@ -175,7 +166,7 @@ void World::Describe(Record& r) {
     r.Int(pixelFormat);
     DescribeFiles(r);
     r.Text(uniqueIdentifier);
-    DescribeHistories(r);
+    r.Value(histories);
 }
 
 template <class Record>

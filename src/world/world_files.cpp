@@ -208,6 +208,7 @@ bool World::Save() {
         if (!stream || !FlushToDisk(temporary))
             throw BasicException(
                 FormatFileError("Could not close temporary world archive", temporary));
+        FlushCreatedFiles();
         InstallArchive(folder, temporary, backupPending);
         backupPending = false;
         return true;

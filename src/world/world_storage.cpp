@@ -39,16 +39,17 @@ void DescribeList(Record& r, std::vector<FilePath>& files) {
     r.List(files, [](auto& inner, FilePath& file) { inner.Value(file); });
 }
 
+// Doesn't wait for the disk: genomes are made in the middle of a tick. If the power fails, the
+// files that the list names just stay where they are.
 void WriteList(const std::string& path, std::vector<FilePath>& files) {
     const std::string temporary = path + ".tmp";
-    {
-        std::ofstream stream(ResolvePath(temporary), std::ios::binary);
-        VivarionsArchive archive(stream, 0);
-        SaveRecord record(archive);
-        DescribeList(record, files);
-        archive.Finish();
-    }
-    if (FlushToDisk(temporary)) RenameDurably(temporary, path);
+    std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+    VivarionsArchive archive(stream, 0);
+    SaveRecord record(archive);
+    DescribeList(record, files);
+    archive.Finish();
+    stream.close();
+    if (stream) RenameFile(temporary, path);
 }
 
 // Nothing when there is no list, or a damaged one.
@@ -87,6 +88,11 @@ void World::MarkFileCreated(const FilePath& file) {
     if (wasGivenUp || wasForAttic) return;
     filesCreated.push_back(file);
     WriteList(GetBasementDirectory() + listName, filesCreated);
+}
+
+void World::FlushCreatedFiles() const {
+    for (const FilePath& file : filesCreated)
+        FlushToDisk(file.GetLocation());
 }
 
 // The archive's own list names the files that were there when it was written.

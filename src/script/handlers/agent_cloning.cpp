@@ -7,6 +7,22 @@
 
 using ExportMode = VivarionsArchive::ExportMode;
 
+namespace {
+
+// The original keeps its genomes. Without their files the copy can't live.
+void GiveOwnGenomes(const AgentHandle& copy) {
+    GenomeStore& genomes = copy.GetAgentReference().GetGenomeStore();
+    try {
+        genomes.ReallocateMonikers();
+    } catch (...) {
+        genomes.Forget();
+        AgentManager::Instance().KillAgent(copy);
+        throw;
+    }
+}
+
+}  // namespace
+
 HELP(AgentHandlers, AgentRV_TWIN) =
     "Makes a copy of an agent, with its scripts, variables and picture, and returns it.  The "
     "original lets go of what it carries, and is dropped.  With 1 for agent_null the variables of "
@@ -18,6 +34,7 @@ AgentHandle AgentHandlers::AgentRV_TWIN(VEXOMachine& machine) {
     original.GetAgentReference().BreakLinks();
     const ExportMode mode = forgetOthers ? ExportMode::CutOut : ExportMode::KeepOthers;
     const AgentHandle copy = ReadAgentCopy(WriteAgentCopy(original, mode), mode);
+    GiveOwnGenomes(copy);
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
         module->ReplaceAgent(original, copy);
     AgentManager::Instance().AddAgent(copy);
@@ -55,6 +72,7 @@ AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
     // It was written while somebody carried it, and nobody carries this one.
     const std::int32_t state = agent.GetMovementState();
     if (state == Movement::inVehicle || state == Movement::carried) agent.BecomeFree();
+    GiveOwnGenomes(handle);
     AgentManager::Instance().AddAgent(handle);
     return handle;
 }

@@ -12,6 +12,7 @@
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
 #include "images/image_codecs.h"
+#include "images/photograph.h"
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -79,11 +80,6 @@ bool WritePhotograph16(const std::string& path, const std::vector<std::uint16_t>
         Append(file, pixel);
     }
     return ReplaceFile(path, file);
-}
-
-FilePath FindPhotograph(const std::string& name) {
-    const FilePath wide(name + ".s32", DirectoryKind::Images);
-    return wide.Exists() ? wide : FilePath(name + ".s16", DirectoryKind::Images);
 }
 
 // In the world's journal, with the extension that the picture's kind has.

@@ -15,17 +15,8 @@
 
 namespace {
 
-constexpr std::int32_t lastTint = 255;
 constexpr std::int32_t villageDialect = 1;
 constexpr std::int32_t directDisplayDialect = 2;
-
-// The world's tint of that number. Those between the known ones and it change nothing yet.
-TintManager& GetWorldTint(std::int32_t index) {
-    std::vector<TintManager>& tints = World::Current()->tints;
-    const auto number = static_cast<std::size_t>(std::clamp(index, 0, lastTint));
-    if (tints.size() <= number) tints.resize(number + 1);
-    return tints[number];
-}
 
 struct TintValues {
     explicit TintValues(VEXOMachine& machine) {
@@ -104,15 +95,16 @@ void DisplayHandlers::Command_WTNT(VEXOMachine& machine) {
     const TintValues values(machine);
     if (index < 0) return;
     const auto byte = [](std::int32_t value) { return static_cast<std::uint8_t>(value); };
-    GetWorldTint(index).BuildTintTable(byte(values.red), byte(values.green), byte(values.blue),
-                                       byte(values.rotation), byte(values.swap));
+    World::Current()->GetTint(index).BuildTintTable(byte(values.red), byte(values.green),
+                                                    byte(values.blue), byte(values.rotation),
+                                                    byte(values.swap));
 }
 
 HELP(DisplayHandlers, Command_TNTW) =
     "Gives the target agent, or its current @#PART@, one of the world's tints.  See @#WTNT@.";
 void DisplayHandlers::Command_TNTW(VEXOMachine& machine) {
     const std::int32_t index = machine.FetchInteger();
-    machine.RequireTarg().ApplyTint(&GetWorldTint(index), machine.GetPart(), false);
+    machine.RequireTarg().ApplyTint(&World::Current()->GetTint(index), machine.GetPart(), false);
 }
 
 HELP(DisplayHandlers, Command_TINT) =

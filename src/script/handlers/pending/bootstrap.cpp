@@ -1,3 +1,0 @@
-#include "script/handlers/pending/pending.h"
-
-PENDING_STRING(GeneralHandlers, StringRV_LIMB, "")

@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "creature/genome_files.h"
+#include "script/plain_catalogue.h"
+#include "support/temporary_folder.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+// Lets no file grow while it lives.
+class FullDisk {
+public:
+    FullDisk() {
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit none{10, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &none);
+    }
+    ~FullDisk() {
+        setrlimit(RLIMIT_FSIZE, &before);
+        std::signal(SIGXFSZ, handler);
+    }
+
+private:
+    rlimit before{};
+    void (*handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
+};
+
+class GenomeTest : public testing::Test {
+protected:
+    Genome Load(const std::string& file, std::int32_t sex = 1, std::uint8_t stage = 0,
+                std::int32_t variant = 0) {
+        folder.Write("a.gen", file);
+        return {folder.Path("a.gen"), sex, stage, variant, "a"};
+    }
+    // The first data byte of each gene that is found.
+    static std::string Seek(Genome& genome, GeneKind kind) {
+        std::string found;
+        genome.Rewind();
+        while (genome.SeekGene(kind))
+            found += static_cast<char>(genome.ReadByte());
+        return found;
+    }
+
+    TemporaryFolder folder;
+    PlainCatalogue catalogue{
+        "TAG \"genome_error\" \"no genome %s\" \"\" \"can't write %s\" \"%s: %s\" \"no neuron\"\n"
+        "TAG \"genome_old_dna\" \"old genome %s\"\n"
+        "TAG \"genome_too_long_gene\" \"%d of %d\"\n"};
+};
+
+TEST_F(GenomeTest, ShowsWhatFitsTheCreature) {
+    const struct {
+        GeneText gene;
+        std::int32_t sex;
+        std::uint8_t stage;
+        std::int32_t variant;
+        bool isShown;
+    } rows[] = {
+        {{Genes::tract}, 1, 0, 0, true},
+        {{{4, 5}}, 1, 0, 0, true},  // both numbers wrap around
+        {{Genes::lobe}, 1, 0, 0, false},
+        {{Genes::tract, "", 0, 7}, 1, 7, 0, true},
+        {{Genes::tract, "", 0, 8}, 1, 1, 0, true},
+        {{Genes::tract, "", 0, 255}, 1, 3, 0, true},
+        {{Genes::tract, "", 0, 3}, 1, 0, 0, false},
+        {{Genes::tract, "", 0, 0, GeneHeader::dormant}, 1, 0, 0, false},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly}, 1, 0, 0, true},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly}, 2, 0, 0, false},
+        {{Genes::tract, "", 0, 0, GeneHeader::femaleOnly}, 2, 0, 0, true},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly | GeneHeader::femaleOnly}, 2, 0, 0, true},
+        {{Genes::tract, "", 0, 0, GeneHeader::maleOnly | GeneHeader::femaleOnly}, 0, 0, 0, false},
+        {{Genes::tract, "", 0, 0, 0, 0, 9}, 1, 0, 5, true},
+        {{Genes::tract, "", 0, 0, 0, 0, 10}, 1, 0, 1, true},
+        {{Genes::tract, "", 0, 0, 0, 0, 2}, 1, 0, 1, false},
+    };
+    for (const auto& row : rows) {
+        const std::string gene = row.gene;
+        Genome genome = Load("dna3" + gene + "gend", row.sex, row.stage, row.variant);
+        EXPECT_EQ(genome.SeekGene(Genes::tract), row.isShown) << testing::PrintToString(gene);
+    }
+}
+
+TEST_F(GenomeTest, StopsBeforeTheNextGroup) {
+    const auto gene = [](GeneKind kind, const char* data) {
+        return std::string(GeneText{kind, data, 0, 0});
+    };
+    Genome genome = Load(
+        "dna3" + gene(Genes::receptor, "a") + gene(Genes::pose, "-") + gene(Genes::receptor, "b") +
+        std::string(GeneText{Genes::organ, "o", 0, 3}) + gene(Genes::receptor, "c") + "gend");
+    EXPECT_EQ(Seek(genome, Genes::receptor), "abc");
+    EXPECT_EQ(Seek(genome, Genes::organ), "o") << "organs are there at every stage";
+    genome.Rewind();
+    std::string found;
+    while (genome.SeekGeneBefore(Genes::receptor, {Genes::reaction, Genes::organ}))
+        found += static_cast<char>(genome.ReadByte());
+    EXPECT_EQ(found, "ab");
+    EXPECT_TRUE(genome.SeekGene(Genes::organ)) << "the place is kept";
+}
+
+// A stranger's file may end anywhere and say anything.
+TEST_F(GenomeTest, ReadsNothingBehindTheEnd) {
+    const std::string gene = GeneText{Genes::lobe, "x"};
+    const struct {
+        std::string file;
+        std::string found;
+    } rows[] = {
+        {"dna3", ""},
+        {"dna3gend", ""},
+        {"dna3" + gene, "x"},
+        {"dna3" + gene + "gend" + gene, "x"},
+        {"dna3" + gene + "gene\0\0\0gend"s + gene, "x"},
+        {"dna3" + std::string(GeneText{Genes::lobe}) + "gend" + gene, std::string(1, '\0')},
+        {"dna3gene" + std::string(7, '\0') + "gend", ""},
+        {"dna3junk" + gene + "gend", "x"},
+    };
+    for (const auto& row : rows) {
+        Genome genome = Load(row.file);
+        EXPECT_EQ(Seek(genome, Genes::lobe), row.found) << testing::PrintToString(row.file);
+        EXPECT_EQ(genome.ReadByte(), 0);
+        genome.SetParents("mother", "father");
+        genome.ForgetParents();
+        genome.Write(folder.Path("b.gen"));
+        EXPECT_TRUE(folder.Read("b.gen").starts_with(row.file)) << "there is no room for parents";
+    }
+}
+
+TEST_F(GenomeTest, SaysWhatIsWrongWithAFile) {
+    const auto message = [](const auto& action) -> std::string {
+        try {
+            action();
+        } catch (const Genome::GenomeException& exception) {
+            return exception.what();
+        }
+        return {};
+    };
+    const std::string missing = folder.Path("none.gen");
+    EXPECT_EQ(message([&] { Genome(missing, 1, 0, 0, ""); }),
+              "Genome::Genome\n\nno genome " + missing);
+    EXPECT_EQ(message([&] { Load("dna2gend"); }),
+              "Genome::Genome\n\nold genome " + folder.Path("a.gen"));
+    const Genome genome = Load("dna3" + GenusGene(1) + "gend, and what somebody has added");
+    genome.Write(folder.Path("b.gen"));
+    EXPECT_EQ(folder.Read("b.gen"), folder.Read("a.gen"));
+    const std::string homeless = folder.Path("none/b.gen");
+    EXPECT_EQ(message([&] { genome.Write(homeless); }), "Genome::Write\n\ncan't write " + homeless);
+    {
+        const FullDisk disk;
+        EXPECT_NE(message([&] { genome.Write(folder.Path("b.gen")); }), "");
+    }
+    EXPECT_FALSE(folder.Has("b.gen")) << "half a genome is worse than none";
+    EXPECT_STREQ(GenomeInitFailedException(4, "decn").what(),
+                 "GenomeInitFailedException\n\nno neuron: decn");
+}
+}  // namespace
