@@ -7,7 +7,6 @@
 #include "agents/machine_pool.h"
 #include "agents/screen_space.h"
 #include "display/entity_image.h"
-#include "foundation/log.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
 #include "sound/sound_effects.h"
@@ -31,7 +30,6 @@ void Agent::Trash() {
                                           -emission.appliedAmount);
     }
     emission = {};
-    BreakLinksAtTheEnd();
     genomes.ClearAllSlots();
     if (movementState == Movement::floating) {
         AgentManager::Instance().RemoveFloatingAgent(this);
@@ -47,15 +45,6 @@ void Agent::Trash() {
     typeBits = 0;
     StopSound(false);
     BecomeGarbage();
-}
-
-void Agent::BreakLinksAtTheEnd() {
-    try {
-        BreakLinks();
-    } catch (const std::exception& error) {
-        // An agent that is half gone would be worse than a link that is left.
-        FlightRecorder::Log(FlightRecorder::Fatal, "Agent::Trash: %s", error.what());
-    }
 }
 
 void Agent::BreakLinks() {

@@ -74,11 +74,12 @@ public:
 
     // ---- Life -----------------------------------------------------------------------------------
 
-    // Releases all that the agent holds and marks it garbaged. Kinds override it and call this
-    // last. Only the agent manager calls it, and whoever made an agent that was never added.
-    virtual void Trash();
-    // Cuts wires, carrying and floating.
+    // The first step of its end: cuts wires, carrying and floating, and tells those concerned.
     virtual void BreakLinks();
+    // The last one, without scripts: releases all that the agent holds and marks it garbaged. Kinds
+    // override it and call this last. Only the agent manager calls it, and whoever made an agent
+    // that was never added.
+    virtual void Trash();
     // One tick.
     virtual void Update();
 
@@ -482,7 +483,6 @@ public:
     std::int32_t profileCount = 0;
 
 protected:
-    void BreakLinksAtTheEnd();
     void TakeImageSize();
 
 private:

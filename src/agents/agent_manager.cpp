@@ -6,8 +6,10 @@
 #include "agents/agent.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
+#include "creature/creature.h"
 #include "display/main_camera.h"
 #include "foundation/error_message.h"
+#include "foundation/log.h"
 #include "script/scriptorium.h"
 #include "world/world.h"
 
@@ -39,8 +41,9 @@ void AgentManager::AddAgent(const AgentHandle& handle) {
 }
 
 void AgentManager::AddCreature(const AgentHandle& handle) {
+    Creature& creature = handle.GetCreatureAgentReference();
     creatures.push_back(handle);
-    Register(handle.GetAgentReference());
+    Register(creature);
 }
 
 void AgentManager::Register(Agent& agent) {
@@ -96,6 +99,13 @@ void AgentManager::KillAgent(AgentHandle handle) {
         if (world && world->GetSelectedCreature() == handle) world->SetSelectedCreature(nullptr);
     }
     if (agent.listSlot >= 0) Unregister(agent);
+    try {
+        // Scripts that this runs meet the agent as it was.
+        agent.BreakLinks();
+    } catch (const std::exception& error) {
+        // An agent that is half gone would be worse than a link that is left.
+        FlightRecorder::Log(FlightRecorder::Fatal, "AgentManager::KillAgent: %s", error.what());
+    }
     agent.Trash();
 }
 
@@ -109,6 +119,7 @@ void AgentManager::KillAllAgents() {
             KillAgent(agent);
     }
     KillAgent(PointerAgentHandle);  // one that couldn't be made well is in no list
+    pendingEvents.clear();          // they were for these
 }
 
 void AgentManager::CollectGarbage() {

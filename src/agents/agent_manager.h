@@ -15,6 +15,8 @@
 #include "script/vexo_var.h"
 
 class Agent;
+class Creature;
+struct CreatureOrigin;
 class FilePath;
 class Gallery;
 class VivarionsArchive;
@@ -93,6 +95,14 @@ public:
                                   std::int32_t plane);
     AgentHandle CreateVehicle(const Classifier& type, const std::string& gallery,
                               std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
+    // The kinds of creatures differ in the body that they begin with. The new creature is still to
+    // be added; null when there can be none. The player is told of everything that fails.
+    AgentHandle MakeCreature(CreatureOrigin origin,
+                             const std::function<Creature*(std::uint32_t id)>& makeBody,
+                             const char* context);
+    AgentHandle CreateCreatureAgent(const CreatureOrigin& origin, const std::string& gallery,
+                                    std::int32_t imageCount, std::int32_t firstImage,
+                                    std::int32_t plane);
     // A plane for a creature, so that no two creatures are drawn through each other.
     std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 

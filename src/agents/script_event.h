@@ -17,6 +17,7 @@ enum : std::int32_t {
     timer = 9,
     constructor = 10,
     eat = 12,
+    death = 72,
     rawKeyDown = 73,
     rawKeyUp = 74,
     rawMouseMove = 75,
@@ -46,6 +47,9 @@ enum : std::int32_t {
     lifeEvent = 127,
     worldLoaded = 128,
     metaRoomChanged = 129,
+    approachIt = 150,
+    approachFailed = 151,  // and, from here on, the ways that lead to a smell
+    lifeStageChanged = 160,
     agentException = 255
 };
 }

@@ -33,12 +33,6 @@ void Vehicle::ForPassengers(Visit visit) const {
 
 // ---- Life ---------------------------------------------------------------------------------------
 
-// The passengers leave a vehicle that is still whole.
-void Vehicle::Trash() {
-    BreakLinksAtTheEnd();
-    CompoundAgent::Trash();
-}
-
 void Vehicle::BreakLinks() {
     // The events of one may end the others.
     while (!passengers.empty()) {

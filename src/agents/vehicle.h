@@ -11,7 +11,6 @@ public:
     Vehicle(const Classifier& type, std::uint32_t id, const FilePath& gallery,
             std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
 
-    void Trash() override;
     void BreakLinks() override;
     void Update() override;
 

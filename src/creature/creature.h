@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -13,6 +15,16 @@
 
 class VEXOVar;
 
+// What a new creature is to be: the genome in a slot of another agent, which it takes over. Sex and
+// variant 0 leave the choice to chance.
+struct CreatureOrigin {
+    std::int32_t family = 0;
+    AgentHandle geneAgent;
+    std::int32_t geneSlot = 0;
+    std::int32_t sex = 0;
+    std::int32_t variant = 0;
+};
+
 // A living agent. Its genome grows into nine faculties, which it updates on one tick in four; its
 // drives and other loci are what its chemistry and the rest of it have in common.
 //
@@ -21,25 +33,18 @@ class VEXOVar;
 // first kind.
 class Creature : public CompoundAgent, public CreatureFacultyInterface {
 public:
-    Creature();
     ~Creature() override;
 
     // ---- Life -----------------------------------------------------------------------------------
 
-    // A new creature: takes the genome out of another agent's slot and becomes what it says. Throws
-    // when it can't.
-    void InitialiseFromGenome(std::int32_t family, std::uint32_t id, const AgentHandle& geneAgent,
-                              std::int32_t geneSlot, std::int32_t sex, std::int32_t variant);
+    // The first step for a new creature, which becomes what its genome says. Throws when that can't
+    // be read; then it stays where it is.
+    void InitialiseFromGenome(std::uint32_t id, const CreatureOrigin& origin);
     // Last step of making one. Doesn't throw: what goes wrong stands in constructionError.
     void FinishConstruction();
     void Update() override;
     void Trash() override;
-    // Drops the faculties. Nothing may ask for one afterwards.
-    void DestroyFaculties();
-    static std::int32_t GetCreatureCount();
-
     void HandlePickUp(const WorldMessage& message) override;
-    void ReceiveStimulus(const Stimulus& stimulus) override;
     AgentHandle GetAttendedAgent() override { return GetItAgent(); }
 
     // ---- For the faculties ----------------------------------------------------------------------
@@ -145,10 +150,22 @@ public:
     bool trackedByCamera = false;
 
 protected:
-    // The faculties, loci and memories, behind what the compound agent has described.
-    template <class Record>
-    void DescribeCreature(Record& record);
+    Creature();  // without a body
+    Creature(std::uint32_t id, const FilePath& gallery, std::int32_t imageCount,
+             std::int32_t firstImage, std::int32_t plane);
+
+    // Runs a step of an update. What fails there is told once, and costs neither the creature nor
+    // the other steps. The steps are the faculties, by their numbers, and the body.
+    void Attempt(std::size_t step, const std::function<void()>& run);
+    static constexpr std::size_t bodyStep = facultyCount;
     void UpdateFaculties();
+    // Closes the monitor and lets go of all others. The faculties themselves stay as long as the
+    // creature's memory: one of them may be at work just now, and have brought about the end.
+    void ReleaseFaculties();
+
+    // The part of the record that all creatures have: loci and faculties.
+    void WriteFields(VivarionsArchive& archive);
+    void ReadFields(VivarionsArchive& archive);
 
     std::string motherMoniker;
     std::string fatherMoniker;
@@ -157,9 +174,16 @@ protected:
     Vector2 itPoint;  // the middle of its lower edge, when the faculties were last updated
 
 private:
-    // In the order of FacultyNumber. None once they are destroyed.
-    std::array<std::unique_ptr<Faculty>, facultyCount> faculties;
-    std::array<Locus, 20> drives;
+    using Faculties = std::array<std::unique_ptr<Faculty>, facultyCount>;
+
+    static Faculties MakeFaculties();
+    void SampleCrowdedness();
+    template <class Record>
+    void DescribeFields(Record& record);
+
+    Faculties faculties;                        // in the order of FacultyNumber; never null
+    std::bitset<facultyCount + 1> failedSteps;  // that were told of
+    std::array<Locus, driveCount> drives;
     Locus constantLocus{1};
     std::array<Locus, 32> floatingLoci;
     Locus airQuality{1};

@@ -26,6 +26,7 @@ public:
     virtual void SetActionWithoutIt(bool without) = 0;
     virtual bool IsActionWithoutIt() const = 0;
 
+    static constexpr std::int32_t driveCount = 20;
     virtual float GetDriveLevel(std::int32_t drive) const = 0;  // -1 when there is no such drive
 
     // Names of genomes: its own, and its parents'. Empty when there is none.

@@ -1,5 +1,6 @@
 #include "creature/creature_tables.h"
 
+#include <algorithm>
 #include <sstream>
 
 #include "foundation/catalogue.h"
@@ -25,6 +26,13 @@ Classifier ClassifierFrom(const std::string& text) {
 
 const CreatureTables& CreatureTables::Get() {
     return tables;
+}
+
+std::int32_t CreatureTables::FindCategory(const Classifier& type) const {
+    const auto found =
+        std::find_if(categories.begin(), categories.end(),
+                     [&](const Category& each) { return type.Matches(each.classifier); });
+    return found == categories.end() ? -1 : static_cast<std::int32_t>(found - categories.begin());
 }
 
 bool CreatureTables::Load() {

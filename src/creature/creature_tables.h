@@ -22,6 +22,9 @@ struct CreatureTables {
     // error dialog, when the categories and their classifiers don't agree.
     static bool Load();
 
+    // The first category that takes agents of this class, or -1.
+    std::int32_t FindCategory(const Classifier& type) const;
+
     static constexpr std::size_t decisions = 14;
 
     std::vector<Category> categories;

@@ -1,9 +1,27 @@
 #pragma once
 
+#include <array>
+
 #include "creature/faculty.h"
 
-// Shows in the face how a creature feels.
+// Shows on the face how the creature feels, and lets it blink.
 class ExpressiveFaculty : public Faculty {
 public:
+    void Update() override;
+    void ReadFromGenome(Genome& genome) override;
     PERSISTENT_MEMBERS(ExpressiveFaculty)
+
+private:
+    struct Expression {
+        float amount = 0;
+        std::array<float, CreatureFacultyInterface::driveCount>
+            weights{};  // -1 to 1: what each drive says for it
+    };
+
+    void Blink();
+    std::int32_t ChooseExpression() const;
+    template <class Record>
+    static void DescribeExpression(Record& record, Expression& expression);
+
+    std::array<Expression, 6> expressions;  // the first one is what faces look like by themselves
 };

@@ -105,6 +105,16 @@ bool GenomeStore::CloneSlot(std::int32_t slot, const std::string& moniker) {
     return true;
 }
 
+bool GenomeStore::CopyTwin(std::int32_t slot, std::int32_t twin, const std::string& mother,
+                           const std::string& father) {
+    const std::string original = GetSlot(twin);
+    if (!CanHold(slot) || !Genome::FilePathFromMoniker(original).Exists()) return false;
+    Genome genome = LoadGenome(original);
+    genome.moniker = GenerateMoniker(mother, father, genome.GetGenus());
+    Install(slot, genome, {LifeEvent::conceived, mother, father});
+    return true;
+}
+
 bool GenomeStore::Crossover(std::int32_t slot, const Parent& mother, const Parent& father,
                             bool conceived) {
     const std::string first = mother.store.GetSlot(mother.slot);

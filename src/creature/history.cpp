@@ -5,6 +5,7 @@
 
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
+#include "creature/life_faculty.h"
 #include "images/photograph.h"
 #include "world/world.h"
 
@@ -69,6 +70,12 @@ void CreatureHistory::AddEvent(std::int32_t type, const std::string& moniker1,
     const World& world = *World::Current();
     LifeEvent event;
     event.type = type;
+    if (AgentHandle bearer = AgentManager::Instance().FindCreatureByMoniker(moniker);
+        bearer.IsValid()) {
+        const LifeFaculty& life = bearer.GetCreatureReference().GetLifeFaculty();
+        event.ageInTicks = life.ageInTicks;
+        event.lifeStage = life.GetStage();
+    }
     event.worldTick = static_cast<std::int32_t>(world.GetTick());
     event.realTime = static_cast<std::uint32_t>(std::time(nullptr));
     event.moniker1 = moniker1;
@@ -122,7 +129,7 @@ HistoryStore::Status HistoryStore::GetMonikerStatus(const std::string& moniker) 
     const AgentManager& agents = AgentManager::Instance();
     if (const AgentHandle creature = agents.FindCreatureByMoniker(moniker); creature.IsLive()) {
         if (died) return body;
-        return living;
+        return creature.GetCreatureReference().GetLifeFaculty().born ? living : unborn;
     }
     if (died) return dead;
     if (history->FindLast(departures) > history->FindLast(arrivals)) return away;

@@ -1,9 +1,37 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
+
+#include "agents/classifier.h"
 #include "creature/faculty.h"
 
-// Turns what the brain decides into scripts that run.
+// Turns what the brain attends to and decides into scripts that run on the creature.
 class MotorFaculty : public Faculty {
 public:
+    static constexpr std::int32_t none = -1;
+    static constexpr std::size_t involuntaryActionCount = 8;
+
+    // What the body does by itself, such as a sneeze, when its chemistry wants it.
+    struct InvoluntaryAction {
+        Locus chance;
+        std::uint8_t latency = 0;  // updates during which it can't happen again
+    };
+
+    void Update() override;
+    float* GetLocusAddress(const LocusName& name) override;
     PERSISTENT_MEMBERS(MotorFaculty)
+
+    std::int32_t attention = none;  // a category of agents
+    std::int32_t decision = none;
+    std::int32_t involuntary = none;  // the one that goes on
+    // Strong stimuli set these over the head of the brain, and weaker ones take them back.
+    std::int32_t forcedAttention = none;
+    std::int32_t forcedDecision = none;
+    std::array<InvoluntaryAction, involuntaryActionCount> involuntaryActions;
+
+private:
+    bool IsBusyWithInvoluntaryAction();
+    std::int32_t ChooseInvoluntaryAction();
+    bool StartScript(const Classifier& type, std::int32_t event);
 };

@@ -41,9 +41,8 @@ bool Receives(Agent& creature, const Stimulus& stimulus) {
 
 void DeliverStimulus(const Stimulus& stimulus) {
     // What a creature does about it may end or make others.
-    const std::vector<AgentHandle>& creatures = AgentManager::Instance().GetCreatures();
-    for (std::size_t i = 0; i < creatures.size(); ++i) {
-        const AgentHandle creature = creatures[i];
+    const std::vector<AgentHandle> creatures = AgentManager::Instance().GetCreatures();
+    for (const AgentHandle& creature : creatures) {
         if (!creature.IsLive()) continue;
         Agent& receiver = creature.GetAgentReference();
         if (Receives(receiver, stimulus)) receiver.ReceiveStimulus(stimulus);

@@ -50,7 +50,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Ask("wspd 1");
     // Apples have fallen by then, and the first flowers have grown from them.
     game.WaitUntil("etik gt 3000");
-    const std::string flowers = game.Ask("outv totl 2 14 1");
+    const std::string flowers = game.Ask("outv totl 2 23 1");
     EXPECT_GT(std::stoi(flowers), 6);
     EXPECT_EQ("", game.Ask("wpau 1 setv game \"visits\" 1"));
     EXPECT_EQ("", game.Ask("save quit"));
@@ -60,7 +60,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
-    EXPECT_GT(std::stoi(game.Ask("outv totl 2 14 1")), 6);
+    EXPECT_GT(std::stoi(game.Ask("outv totl 2 23 1")), 6);
     game.Ask("wpau 0 setv game \"visits\" 2");
     // As when the player logs out: the scripts of the game save the world.
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();

@@ -73,6 +73,15 @@ void CreatureHandlers::Command_GENE_MOVE(VEXOMachine& machine) {
     Require(destination.GetStore().MoveSlot(destination.number, from, source.number));
 }
 
+HELP(CreatureHandlers, StringRV_GTOS) =
+    "Returns the moniker of the genome in a gene slot of @#TARG@; nothing when the slot is empty.  "
+    "Slot 0 of a creature holds its own.";
+void CreatureHandlers::StringRV_GTOS(VEXOMachine& machine, std::string& result) {
+    machine.RequireTarg();
+    const std::int32_t slot = machine.FetchInteger();
+    result = machine.RequireTarg().GetGenomeStore().GetSlot(slot);
+}
+
 HELP(CreatureHandlers, Command_GENE_KILL) = "Empties a gene slot.  Slots begin at 1.";
 void CreatureHandlers::Command_GENE_KILL(VEXOMachine& machine) {
     const SlotOperand slot(machine);

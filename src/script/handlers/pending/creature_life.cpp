@@ -7,29 +7,11 @@ PENDING_COMMAND(
 PENDING_COMMAND(CreatureHandlers, Command_INJR,
                 "Injures an organ, -1 to randomly choose the organ, 0 for the body organ.")
 PENDING_COMMAND(CreatureHandlers, Command_SAYN, "")
-PENDING_COMMAND(CreatureHandlers, Command_LTCY, "")
-PENDING_COMMAND(CreatureHandlers, Command_DREA, "")
-PENDING_COMMAND(CreatureHandlers, Command_MATE, "")
-PENDING_COMMAND(CreatureHandlers, Command_ASLP, "")
-PENDING_COMMAND(CreatureHandlers, Command_UNCS, "")
 PENDING_COMMAND(CreatureHandlers, Command_DRIV, "")
 PENDING_COMMAND(CreatureHandlers, Command_SPNL, "")
-PENDING_COMMAND(CreatureHandlers, Command_DEAD, "")
-PENDING_COMMAND(CreatureHandlers, Command_ZOMB, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_DRVBang, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_DEAD, "")
 PENDING_INTEGER(CreatureHandlers, IntegerRV_INSHash, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_BVAR, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_ASLP, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_UNCS, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_ATTN, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_DECN, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_INVO, "")
 PENDING_INTEGER(CreatureHandlers, IntegerRV_BRAT, "")
 PENDING_INTEGER(CreatureHandlers, IntegerRV_BRDC, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_DREA, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_ZOMB, "")
-PENDING_FLOAT(CreatureHandlers, FloatRV_DRIV, "")
 PENDING_FLOAT(CreatureHandlers, FloatRV_CHEM,
               "Returns concentration (0.0 to 1.0) of chemical (1 to 255) in the target creature's "
               "bloodstream.")
@@ -41,4 +23,3 @@ PENDING_COMMAND(
     "as control of that genome is moved to the special slot 0 of the new creature, where it is "
     "expressed.  Sex is 1 for male, 2 for female or 0 for random.  The variant can also be 0 for "
     "a random value between 1 and 8.  See also @#NEWC@.")
-PENDING_COMMAND(AgentHandlers, Command_NEW_CRAG, "")

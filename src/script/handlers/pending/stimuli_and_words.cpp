@@ -1,18 +1,6 @@
 #include "script/handlers/pending/pending.h"
 
-PENDING_COMMAND(CreatureHandlers, Command_LOCI, "")
-PENDING_COMMAND(CreatureHandlers, Command_AGES, "")
-PENDING_COMMAND(CreatureHandlers, Command_MIRL, "")
 PENDING_COMMAND(CreatureHandlers, Command_VOCB, "")
-PENDING_COMMAND(CreatureHandlers, Command_CATO, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_CAGE, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_CREA, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_CATI, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_CATA, "")
-PENDING_FLOAT(CreatureHandlers, FloatRV_LOCI, "")
-PENDING_STRING(CreatureHandlers, StringRV_CATX, "")
-PENDING_STRING(CreatureHandlers, StringRV_GTOS, "")
-PENDING_AGENT(CreatureHandlers, AgentRV_IITT, "")
 PENDING_COMMAND(
     CreatureHandlers, Command_STIM_SHOU,
     "Shout a stimulus to all vivarions who can hear @#OWNR@.  The strength is a multiplier for "

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "creature/creature.h"
+#include "creature/genome_store.h"
+#include "script/handlers/agent_access.h"
+
+// TARG of a command for creatures, which most of these take behind their operands.
+inline Creature& RequireCreatureTarg(VEXOMachine& machine) {
+    machine.RequireTarg();
+    if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(62);
+    return machine.GetTarg().GetCreatureAgentReference();
+}
+
+// What a new creature comes from. It is checked behind the last operand of the command.
+inline CreatureOrigin FetchCreatureOrigin(VEXOMachine& machine) {
+    CreatureOrigin origin;
+    origin.family = machine.FetchInteger();
+    origin.geneAgent = machine.FetchAgent();
+    origin.geneSlot = machine.FetchInteger();
+    origin.sex = machine.FetchInteger();
+    origin.variant = machine.FetchInteger();
+    return origin;
+}
+inline void CheckCreatureOrigin(const CreatureOrigin& origin) {
+    if (!origin.geneAgent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    const GenomeStore& genomes = origin.geneAgent.GetAgentReference().GetGenomeStore();
+    // The genome in slot 0 is that of the agent itself.
+    if (origin.geneSlot <= 0 || genomes.GetSlot(origin.geneSlot).empty()) {
+        VEXOMachine::ThrowRunError(91);
+    }
+}

@@ -1,0 +1,128 @@
+// What a creature feels, attends to and does.
+
+#include "creature/motor_faculty.h"
+#include "foundation/random.h"
+#include "script/handlers/creature_access.h"
+#include "script/handlers/handlers.h"
+#include "world/world.h"
+
+// ---- Attention and actions ----------------------------------------------------------------------
+
+HELP(CreatureHandlers, IntegerRV_ATTN) =
+    "Returns the category of agents that the creature @#TARG@ pays attention to; -1 for none.  "
+    "@#CATX@ names it, and @#IITT@ returns the agent itself.";
+std::int32_t CreatureHandlers::IntegerRV_ATTN(VEXOMachine& machine) {
+    return RequireCreatureTarg(machine).GetMotorFaculty().attention;
+}
+
+HELP(CreatureHandlers, IntegerRV_DECN) =
+    "Returns what the creature @#TARG@ has decided to do: the number of its script less 16 (see "
+    "@#Script Numbers@), or -1.";
+std::int32_t CreatureHandlers::IntegerRV_DECN(VEXOMachine& machine) {
+    return RequireCreatureTarg(machine).GetMotorFaculty().decision;
+}
+
+HELP(CreatureHandlers, IntegerRV_INVO) =
+    "Returns the involuntary action that the creature @#TARG@ is at: the number of its script less "
+    "64 (see @#Script Numbers@), or -1 for none.";
+std::int32_t CreatureHandlers::IntegerRV_INVO(VEXOMachine& machine) {
+    return RequireCreatureTarg(machine).GetMotorFaculty().involuntary;
+}
+
+HELP(CreatureHandlers, Command_LTCY) =
+    "Keeps the creature @#TARG@ from an involuntary action, 0 to 7, for a while: a random number "
+    "between min and max, 0 to 255, of its updates, of which there is one in four ticks.";
+void CreatureHandlers::Command_LTCY(VEXOMachine& machine) {
+    const auto action = static_cast<std::size_t>(machine.FetchInteger());
+    const std::int32_t minimum = machine.FetchInteger();
+    const std::int32_t maximum = machine.FetchInteger();
+    if (action >= MotorFaculty::involuntaryActionCount) VEXOMachine::ThrowRunError(86);
+    RequireCreatureTarg(machine).GetMotorFaculty().involuntaryActions[action].latency =
+        static_cast<std::uint8_t>(RandomGenerator::InRange(minimum, maximum));
+}
+
+HELP(CreatureHandlers, AgentRV_IITT) =
+    "Returns the agent that the creature @#TARG@ pays attention to, or @#NULL@.  In the creature's "
+    "own scripts this is @#_IT_@.";
+AgentHandle CreatureHandlers::AgentRV_IITT(VEXOMachine& machine) {
+    return RequireCreatureTarg(machine).GetItAgent();
+}
+
+// ---- Drives and other loci ----------------------------------------------------------------------
+
+HELP(CreatureHandlers, FloatRV_DRIV) =
+    "Returns a drive of the creature @#TARG@, 0 to 19: from 0.0 when it is satisfied to 1.0.  The "
+    "@#DRIV@ command changes it.";
+float CreatureHandlers::FloatRV_DRIV(VEXOMachine& machine) {
+    RequireCreatureTarg(machine);
+    const std::int32_t drive = machine.FetchInteger();
+    const float level = RequireCreatureTarg(machine).GetDriveLevel(drive);
+    if (level <= -1) VEXOMachine::ThrowRunError(83);
+    return level;
+}
+
+HELP(CreatureHandlers, IntegerRV_DRVBang) =
+    "Returns the number of the drive that is highest in the creature @#TARG@.  Of equal ones it is "
+    "the first.";
+std::int32_t CreatureHandlers::IntegerRV_DRVBang(VEXOMachine& machine) {
+    const Creature& creature = RequireCreatureTarg(machine);
+    std::int32_t highest = 0;
+    for (std::int32_t drive = 1; drive < Creature::driveCount; ++drive) {
+        if (creature.GetDriveLevel(drive) > creature.GetDriveLevel(highest)) highest = drive;
+    }
+    return highest;
+}
+
+namespace {
+
+LocusName FetchLocusName(VEXOMachine& machine) {
+    LocusName name;
+    name.kind = machine.FetchInteger();
+    name.organ = machine.FetchInteger();
+    name.tissue = machine.FetchInteger();
+    name.locus = machine.FetchInteger();
+    return name;
+}
+
+float& RequireLocus(Creature& creature, const LocusName& name) {
+    float* const locus = creature.GetLocusAddress(name);
+    if (locus == creature.GetSpareLocus()) VEXOMachine::ThrowRunError(82);
+    return *locus;
+}
+
+}  // namespace
+
+HELP(CreatureHandlers, Command_LOCI) =
+    "Sets a locus of the creature @#TARG@: a number at which its chemistry touches brain and body. "
+    " See @#Receptor Locus Numbers@ (type 0) and @#Emitter Locus Numbers@ (type 1) for what there "
+    "is.";
+void CreatureHandlers::Command_LOCI(VEXOMachine& machine) {
+    const LocusName name = FetchLocusName(machine);
+    Creature& creature = RequireCreatureTarg(machine);
+    const AgentHandle held = &creature;
+    const float value = machine.FetchFloat();
+    RequireLocus(creature, name) = value;
+}
+
+HELP(CreatureHandlers,
+     FloatRV_LOCI) = "Returns a locus of the creature @#TARG@: see the @#LOCI@ command.";
+float CreatureHandlers::FloatRV_LOCI(VEXOMachine& machine) {
+    const LocusName name = FetchLocusName(machine);
+    return RequireLocus(RequireCreatureTarg(machine), name);
+}
+
+// ---- Which creature -----------------------------------------------------------------------------
+
+HELP(CreatureHandlers, IntegerRV_CREA) = "Returns 1 if the agent is a creature, otherwise 0.";
+std::int32_t CreatureHandlers::IntegerRV_CREA(VEXOMachine& machine) {
+    return machine.FetchAgent().IsCreatureAgent();
+}
+
+HELP(CreatureHandlers, Command_MIRL) =
+    "Selects the creature that the player's views and commands are about, or none with @#NULL@.  "
+    "All agents then run their script 120 (see @#Script Numbers@).";
+void CreatureHandlers::Command_MIRL(VEXOMachine& machine) {
+    AgentHandle creature = machine.FetchAgent();
+    if (creature.IsValid() && !creature.IsCreatureAgent()) VEXOMachine::ThrowRunError(31);
+    World::Current()->SetSelectedCreature(creature);
+}

@@ -1,0 +1,51 @@
+#include "creature/creature_test.h"
+
+#include <sstream>
+
+#include "agents/agent_copy.h"
+
+namespace {
+
+TEST_F(CreatureTest, IsWhatItsGenomeSays) {
+    Creature& creature =
+        Hatch("first", GeneText{Genes::genus, '\2' + std::string("mother").append(26, '\0') +
+                                                 std::string("father").append(26, '\0')});
+    EXPECT_EQ(creature.GetClassifier(), Classifier(4, 1, 1));
+    EXPECT_EQ(creature.GetMoniker(), "first");
+    EXPECT_EQ(creature.GetMotherMoniker(), "mother") << "the last such gene counts";
+    EXPECT_EQ(creature.GetFatherMoniker(), "father");
+    EXPECT_EQ(PointerAgentHandle.GetAgentReference().GetGenomeStore().GetSlot(1), "");
+    const CreatureHistory& history = world.GetHistories().GetCreatureHistory("first");
+    EXPECT_EQ(history.gender, 1);
+    EXPECT_EQ(history.variant, 1);
+}
+
+// What can't be hatched stays in its egg.
+TEST_F(CreatureTest, GenomesThatCantBeReadStayWhereTheyAre) {
+    GenomeStore& egg = PointerAgentHandle.GetAgentReference().GetGenomeStore();
+    egg.SetSlot(1, "lost");
+    CheckScripts({{"new: crag 4 pntr 1 1 1 \"ball\" 12 0 100", "AHE0019", failed},
+                  {"new: crag 4 pntr 0 1 1 \"ball\" 12 0 100", "error 91", failed},
+                  {"new: crag 4 pntr 2 1 1 \"ball\" 12 0 100", "error 91", failed},
+                  {"new: crag 4 null 1 1 1 \"ball\" 12 0 100", "error 9", failed}});
+    EXPECT_EQ(egg.GetSlot(1), "lost");
+    EXPECT_TRUE(AgentManager::Instance().GetCreatures().empty());
+}
+
+TEST_F(CreatureTest, ComesBackFromAnArchive) {
+    Creature& creature = Hatch("first");
+    *creature.GetLocusAddress({LocusName::receptor, LocusName::creature, LocusName::drives, 3}) =
+        0.25f;
+    creature.GetLifeFaculty().ageInTicks = 77;
+    const std::string copy = WriteAgentCopy(&creature, VivarionsArchive::ExportMode::CutOut);
+    AgentManager::Instance().KillAgent(&creature);
+    const AgentHandle loaded = ReadAgentCopy(copy, VivarionsArchive::ExportMode::CutOut);
+    Creature& again = loaded.GetCreatureAgentReference();
+    EXPECT_EQ(again.GetDriveLevel(3), 0.25f);
+    EXPECT_EQ(again.GetLifeFaculty().ageInTicks, 77);
+    EXPECT_EQ(again.GetMoniker(), "first");
+    AgentManager::Instance().AddCreature(loaded);
+    Tick(8);
+}
+
+}  // namespace

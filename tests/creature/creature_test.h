@@ -1,0 +1,36 @@
+#pragma once
+
+#include <filesystem>
+
+#include "creature/creature.h"
+#include "creature/creature_tables.h"
+#include "creature/genome_files.h"
+#include "creature/genome_store.h"
+#include "creature/life_faculty.h"
+#include "script/agent_command_test.h"
+#include "support/places.h"
+
+// The world of AgentCommandTest with creatures in it, which look like balls. The texts about them
+// are those of the starter game.
+class CreatureTest : public AgentCommandTest {
+protected:
+    CreatureTest() {
+        world.SetName("Home");
+        std::filesystem::create_directory("Texts");
+        std::filesystem::copy(SourceFolder() + "/content/starter/Catalogue/creatures.catalogue",
+                              "Texts");
+        Catalogue::Instance().AddDir("Texts", "en");
+        EXPECT_TRUE(CreatureTables::Load());
+    }
+
+    // From a genome that has these genes behind the genus, which is 1.
+    Creature& Hatch(const std::string& moniker, const std::string& genes = "",
+                    std::int32_t sex = 1) {
+        game.Write("Genetics/" + moniker + ".gen", "dna3" + GenusGene(0) + genes + "gend");
+        PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, moniker);
+        CheckScripts(
+            {{"new: crag 4 pntr 1 " + std::to_string(sex) + " 1 \"ball\" 12 0 100 mvto 200 200",
+              ""}});
+        return AgentManager::Instance().GetCreatures().back().GetCreatureAgentReference();
+    }
+};
