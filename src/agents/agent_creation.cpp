@@ -6,6 +6,7 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "agents/vehicle.h"
+#include "creature/creature_tables.h"
 #include "display/main_camera.h"
 #include "foundation/catalogue.h"
 #include "foundation/error_message.h"
@@ -58,6 +59,10 @@ AgentHandle AgentManager::CreatePointer() {
             return handle;
         }
         pointer->hotspotOffset = hotspot;
+        const CreatureTables& tables = CreatureTables::Get();
+        if (const std::int32_t category = tables.FindCategory(type); category >= 0) {
+            pointer->handName = tables.categories[static_cast<std::size_t>(category)].name;
+        }
         Register(*pointer);
         MainCamera::Instance().pointerImage = pointer->GetMainImage();
         return handle;

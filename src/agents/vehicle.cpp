@@ -3,10 +3,22 @@
 #include <algorithm>
 
 #include "agents/script_event.h"
+#include "creature/creature.h"
 #include "display/line.h"
 #include "display/main_camera.h"
 #include "display/map_image.h"
 #include "foundation/random.h"
+
+namespace {
+
+// In a restricted cabin, creatures stand still instead of walking about.
+void HoldStill(Agent& passenger, bool still) {
+    const AgentHandle handle = &passenger;
+    if (passenger.HasType(creatureAgentBit))
+        handle.GetCreatureAgentReference().SetStandStill(still);
+}
+
+}  // namespace
 
 Vehicle& AgentHandle::GetVehicleReference() const {
     return static_cast<Vehicle&>(GetVehicleAsAgent());
@@ -57,6 +69,14 @@ void Vehicle::Update() {
     DrawLine({box.left, box.top}, {box.left, box.bottom}, white);
     DrawLine({box.right, box.top}, {box.right, box.bottom}, white);
     linesDrawn = true;
+}
+
+bool Vehicle::SetAttributes(std::int32_t word) {
+    const std::int32_t before = TestAttributes(Attribute::restrictedCabin);
+    const bool fits = CompoundAgent::SetAttributes(word);
+    const std::int32_t now = TestAttributes(Attribute::restrictedCabin);
+    if (now != before) ForPassengers([now](Agent& passenger) { HoldStill(passenger, now != 0); });
+    return fits;
 }
 
 // ---- Place --------------------------------------------------------------------------------------
@@ -112,6 +132,7 @@ void Vehicle::PickUp(const AgentHandle& handle) {
     PlacePassenger(other);
     ApplyPassengerPlanes(passengers.size() - 1);
     other.SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+    if (TestAttributes(Attribute::restrictedCabin)) HoldStill(other, true);
     ExecuteScriptForEventFromAgent(ScriptEvent::gotCarriedAgent, held, VEXOVar::NoParameter,
                                    VEXOVar::NoParameter);
 }
@@ -147,6 +168,7 @@ void Vehicle::Drop(const AgentHandle& handle) {
                        other.movementState == Movement::autonomous;
     other.velocity = flies ? other.velocity + velocity : Vector2{};
     other.atRest = false;
+    if (TestAttributes(Attribute::restrictedCabin)) HoldStill(other, false);
     ExecuteScriptForEventFromAgent(ScriptEvent::lostCarriedAgent, held, VEXOVar::NoParameter,
                                    VEXOVar::NoParameter);
 }

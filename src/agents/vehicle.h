@@ -13,6 +13,7 @@ public:
 
     void BreakLinks() override;
     void Update() override;
+    bool SetAttributes(std::int32_t word) override;
 
     // Place
     void MoveTo(Vector2 corner) override;

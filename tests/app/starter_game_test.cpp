@@ -74,7 +74,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
 
 // A ball rides up to the ledge of the grotto, and the world is saved when it is halfway.
 TEST(StarterGame, TheLiftGoesOnAfterALoad) {
-    const std::string ball = "rtar 2 10 1 ";
+    const std::string ball = "rtar 2 40 1 ";
     const std::string lift = "rtar 3 1 1 ";
     StarterGame game;
     game.Start();
