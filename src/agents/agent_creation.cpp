@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "agents/agent_manager.h"
+#include "agents/compound_agent.h"
 #include "agents/pointer_agent.h"
 #include "agents/vehicle.h"
 #include "creature/creature_tables.h"
@@ -106,6 +107,13 @@ AgentHandle AgentManager::CreateVehicle(const Classifier& type, const std::strin
                                         std::int32_t plane) {
     return Create<Vehicle>("Vehicle", "AgentManager::CreateVehicle", type, gallery, imageCount,
                            firstImage, plane);
+}
+
+AgentHandle AgentManager::CreateCompoundAgent(const Classifier& type, const std::string& gallery,
+                                              std::int32_t imageCount, std::int32_t firstImage,
+                                              std::int32_t plane) {
+    return Create<CompoundAgent>("Compound Agent", "AgentManager::CreateCompoundAgent", type,
+                                 gallery, imageCount, firstImage, plane);
 }
 
 std::int32_t AgentManager::ChooseCreaturePlane(const AgentHandle& creature) const {

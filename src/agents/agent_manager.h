@@ -95,6 +95,9 @@ public:
                                   std::int32_t plane);
     AgentHandle CreateVehicle(const Classifier& type, const std::string& gallery,
                               std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
+    AgentHandle CreateCompoundAgent(const Classifier& type, const std::string& gallery,
+                                    std::int32_t imageCount, std::int32_t firstImage,
+                                    std::int32_t plane);
     // The kinds of creatures differ in the body that they begin with. The new creature is still to
     // be added; null when there can be none. The player is told of everything that fails.
     AgentHandle MakeCreature(CreatureOrigin origin,
@@ -173,7 +176,7 @@ private:
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
     std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
-    std::map<std::uint64_t, Agent*> presences;  // by their serials
+    std::map<std::uint64_t, Agent*> presences;               // by their serials
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;
     std::unordered_set<std::uint32_t> threatening;

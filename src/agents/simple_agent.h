@@ -14,7 +14,6 @@ public:
 
     void Update() override;
     void MoveTo(Vector2 corner) override;
-    std::int32_t NextClickAction(Vector2 point) override;
 
     // Picture
     bool CloneImage(bool onlyCurrentFrame) override;
@@ -31,10 +30,7 @@ public:
     PERSISTENT_MEMBERS(SimpleAgent)
 
 private:
-    void ReplaceImage(std::unique_ptr<EntityImage> replacement);
-    void TintClone(const TintManager& tint);
-    void DescribeOldTint(SaveRecord& record);
-    void DescribeOldTint(LoadRecord& record);
+    void ReplaceImage(std::unique_ptr<EntityImage> replacement, bool isClone);
 
 protected:
     std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more

@@ -216,21 +216,7 @@ void Vehicle::Describe(Record& r) {
     r.Int(cabinCapacity);
     r.Int(cabinRoom);
 }
-
-bool Vehicle::Write(VivarionsArchive& archive) {
-    if (!CompoundAgent::Write(archive)) return false;
-    SaveRecord record(archive);
-    Describe(record);
-    return true;
-}
-
-bool Vehicle::Read(VivarionsArchive& archive) {
-    if (!CompoundAgent::Read(archive)) return false;
-    LoadRecord record(archive);
-    Describe(record);
-    return true;
-}
-REGISTER_PERSISTENT_CLASS(Vehicle)
+DERIVED_PERSISTENT_RECORD(Vehicle, CompoundAgent)
 
 // Passengers may ride elsewhere, or carry the vehicle themselves.
 void Vehicle::DropBadLinks() {
