@@ -101,6 +101,8 @@ public:
     AgentHandle CreateCreatureAgent(const CreatureOrigin& origin, const std::string& gallery,
                                     std::int32_t imageCount, std::int32_t firstImage,
                                     std::int32_t plane);
+    // The same with a body of limbs, which is still to be built.
+    AgentHandle CreateCreature(const CreatureOrigin& origin);
     // A plane for a creature, so that no two creatures are drawn through each other.
     std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 
@@ -117,6 +119,9 @@ public:
 
     void RebindGalleryOnAllAgents(const Gallery* gallery);
     void GalleryReloaded(Gallery& gallery);
+    // Pictures or joints of body parts, as the kind of their folder tells, and clothes.
+    void ReloadBodyPartFileForCreatureAgents(const std::string& file, std::int32_t directoryKind);
+    void ReloadOverlayFileForCreatureAgents(const std::string& file);
 
     // ---- Lists for others -----------------------------------------------------------------------
 
@@ -167,7 +172,7 @@ private:
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
     std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
-    std::map<std::uint64_t, Agent*> presences;  // by their serials
+    std::map<std::uint64_t, Agent*> presences;               // by their serials
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;
     std::unordered_set<std::uint32_t> threatening;

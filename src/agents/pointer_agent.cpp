@@ -6,6 +6,7 @@
 #include "agents/agent_manager.h"
 #include "agents/screen_space.h"
 #include "agents/script_event.h"
+#include "creature/creature.h"
 #include "display/display_engine.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
@@ -46,6 +47,28 @@ void PointerAgent::Trash() {
     wireOwner = nullptr;
     handHolder = nullptr;
     SimpleAgent::Trash();
+}
+
+// ---- Leading a creature by the hand -------------------------------------------------------------
+
+void PointerAgent::TakeHand(Creature& creature) {
+    if (GetHandHolder().IsLive()) {
+        handHolder.GetCreatureAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
+                                                                VEXOVar::NoParameter);
+    }
+    isHoldingHands = true;
+    handHolder = &creature;
+    SetPose(1, 0);
+}
+
+void PointerAgent::LetHandGo() {
+    isHoldingHands = false;
+    handHolder = nullptr;
+    SetPose(0, 0);
+}
+
+AgentHandle PointerAgent::GetHandHolder() {
+    return isHoldingHands && handHolder.IsValid() ? handHolder : AgentHandle();
 }
 
 // ---- Where it points ----------------------------------------------------------------------------

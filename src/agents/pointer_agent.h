@@ -22,6 +22,11 @@ public:
     // When the view goes to another metaroom: what may not come along stays behind.
     void DropCarried();
 
+    // Leading a creature by the hand. Only the creature calls the first two.
+    void TakeHand(Creature& creature);  // another one has to let go
+    void LetHandGo();
+    AgentHandle GetHandHolder();  // null when it leads none
+
     void Trash() override;
     void Update() override;
     void MoveTo(Vector2 corner) override;  // the mouse goes with it

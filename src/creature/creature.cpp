@@ -130,7 +130,7 @@ void Creature::Update() {
 }
 
 void Creature::UpdateFaculties() {
-    if (tickCounter % 4 != updatePhase) return;
+    if (!IsTickOfFaculties()) return;
     if (GetLifeFaculty().GetState() == LifeFaculty::dead) return;
     if (itAgent.IsValid()) itPoint = itAgent.GetAgentReference().GetBottomCentre();
     for (std::size_t i = 0; i < facultyCount; ++i) {
