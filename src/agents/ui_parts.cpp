@@ -14,8 +14,10 @@
 
 Vector2 GetPointOn(const CompoundPart& part, const AgentHandle& agent) {
     const Agent& pointing = agent.GetAgentReference();
-    if (!pointing.HasType(pointerAgentBit)) return pointing.GetPosition();
-    return agent.GetPointerAgentReference().GetHotspotForAgent(part.owner);
+    return part.owner->WrapPointToAgent(
+        pointing.HasType(pointerAgentBit)
+            ? agent.GetPointerAgentReference().GetHotspotForAgent(part.owner)
+            : pointing.GetPosition());
 }
 
 AgentHandle GetClicker(const WorldMessage& message) {
