@@ -131,6 +131,7 @@ void Creature::Update() {
 
 void Creature::UpdateFaculties() {
     if (!IsTickOfFaculties()) return;
+    if (monitor && monitor->IsForgotten()) AttachMonitor(nullptr);
     if (GetLifeFaculty().GetState() == LifeFaculty::dead) return;
     if (itAgent.IsValid()) itPoint = itAgent.GetAgentReference().GetBottomCentre();
     for (std::size_t i = 0; i < facultyCount; ++i) {

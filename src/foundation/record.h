@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <string>
 #include <type_traits>
@@ -50,6 +51,17 @@ public:
     }
     void Float(const float& value) {
         if (active) archive.WriteFloat(value);
+    }
+    // The same for a number that would harm whoever computes with it when it is none: 0 is read
+    // then.
+    void FiniteFloat(const float& value) { Float(value); }
+    // A finite float that other objects refer to, and such a reference, which may be null. The
+    // target comes first.
+    void Target(const float& value) {
+        if (active) archive.WriteFloatRefTarget(value);
+    }
+    void Reference(const float* target) {
+        if (active) archive.WriteFloatRef(target);
     }
     void Text(const std::string& value) {
         if (active) archive.WriteString(value);
@@ -120,6 +132,17 @@ public:
     void Float(float& value) {
         if (active) value = archive.ReadFloat();
     }
+    void FiniteFloat(float& value) {
+        Float(value);
+        MakeFinite(value);
+    }
+    void Target(float& value) {
+        if (active) archive.ReadFloatRefTarget(value);
+        MakeFinite(value);
+    }
+    void Reference(float*& target) {
+        if (active) target = archive.ReadFloatRef();
+    }
     void Text(std::string& value) {
         if (active) archive.ReadString(value);
     }
@@ -143,6 +166,9 @@ public:
 
 private:
     LoadRecord(VivarionsArchive& source, bool on) : archive(source), active(on) {}
+    static void MakeFinite(float& value) {
+        if (!std::isfinite(value)) value = 0;
+    }
     VivarionsArchive& archive;
     bool active = true;
 };
