@@ -91,6 +91,9 @@ TEST_F(SkeletalCreatureTest, GrowsUp) {
     enum Disturbance { nothing, swap, save };
     for (const Disturbance disturbance : {nothing, swap, save}) {
         SkeletalCreature* creature = &Add({300.0f + 200 * disturbance, 450});
+        creature->SetPose(33, 0);  // which leaves its direction
+        creature->SetDirection(Facing::north);
+        Tick(10);
         const float before = creature->GetHeight();
         creature->GetLifeFaculty().AgeOnce();
         EXPECT_FALSE(creature->PrepareGalleryForStage(2));
@@ -106,6 +109,7 @@ TEST_F(SkeletalCreatureTest, GrowsUp) {
             AgentManager::Instance().AddAgent(copy);
         }
         Tick(100);
+        EXPECT_EQ(creature->GetDirection(), Facing::north);
         EXPECT_GT(creature->GetHeight(), before + 5) << disturbance;
         EXPECT_TRUE(creature->IsAtRest());
         EXPECT_TRUE(creature->PrepareGalleryForStage(3));
@@ -179,7 +183,8 @@ TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
 TEST_F(SkeletalCreatureTest, GoesToWhatItAttendsToAndTouchesIt) {
     SkeletalCreature& creature = Add();
     CheckScripts({{"new: simp 2 7 1 \"ball\" 1 0 9000 mvto 700 480", ""},
-                  {"rtar 4 0 0 outv byit appr", "0error 6", failed}});
+                  {"rtar 4 0 0 outv byit", "0"},
+                  {"rtar 4 0 0 appr", "error 6", failed}});
     creature.SetItAgent(FindBalls().back());
     InstallScript({4, 1, 1, 100}, "appr pose 30 touc setv ov01 1 wait 20 setv ov01 2");
     creature.ExecuteOwnEvent(100);
@@ -198,7 +203,7 @@ TEST_F(SkeletalCreatureTest, GoesToWhatItAttendsToAndTouchesIt) {
 
 // Without anything to attend to it goes where that kind of thing smells most.
 TEST_F(SkeletalCreatureTest, FollowsASmell) {
-    constexpr int ca = 30, category = 7;
+    constexpr int ca = 5, category = 7;
     Map& map = World::Current()->GetMap();
     const int here = 0;
     const int further = map.AddRoom(0, 1000, 1800, 0, 0, 500, 500);
@@ -235,6 +240,7 @@ TEST_F(SkeletalCreatureTest, WearsClothesInEveryPose) {
             auto& part = static_cast<BodyPart&>(image);
             const Sprite::Layer& shown = part.GetSprite().layers[layer];
             if (part.look.part != BodyPartNumber::body || !shown.shown || !shown.Get()) return;
+            if (shown.Get()->width != clothes[0].width) return;  // that is its skin
             colour = static_cast<std::int32_t>(ReadPixels(*shown.Get())[0] & 0xFF) / 8;
         });
         return colour;
@@ -251,7 +257,7 @@ TEST_F(SkeletalCreatureTest, WearsClothesInEveryPose) {
     EXPECT_EQ(worn(0), offset());
     CheckScripts({{"rtar 4 0 0 nude outv body 1", "-1"}});
     EXPECT_EQ(worn(2), -1);
-    EXPECT_GT(worn(0), 31);
+    EXPECT_EQ(worn(0), -1);
     CheckScripts({{"rtar 4 0 0 rset outv body 1 dyed 1 2 0 3 tnto 5 1 0 2 outv body 1", "10"},
                   {"rtar 4 0 0 tnto 5 1 0 0", "error 103", failed},
                   {"rtar 4 0 0 tnto 256 1 0 1", "error 103", failed},
@@ -289,7 +295,8 @@ TEST_F(SkeletalCreatureTest, AnswersScripts) {
     });
     // In a script that can't wait, the genome stays where it was.
     MirlBirth(game);
-    CheckScripts({{"newc 4 pntr 1 1 1", "error 6", failed}, {"new: crea 4 pntr 1 1 1 outv bred 0", "0"}});
+    CheckScripts(
+        {{"newc 4 pntr 1 1 1", "error 6", failed}, {"new: crea 4 pntr 1 1 1 outv bred 0", "0"}});
 }
 
 // ---- Saving -------------------------------------------------------------------------------------
@@ -307,7 +314,7 @@ TEST_F(SkeletalCreatureTest, IsStoredInItsPlaces) {
         {
             VivarionsArchive archive(stream, version);
             archive.SetExportMode(VivarionsArchive::ExportMode::CutOut);
-            archive.WriteObject(&creature);
+            ASSERT_TRUE(creature.Write(archive));
         }
         VivarionsArchive archive(stream);
         archive.SetExportMode(VivarionsArchive::ExportMode::CutOut);
@@ -316,9 +323,6 @@ TEST_F(SkeletalCreatureTest, IsStoredInItsPlaces) {
             std::vector<char> skipped(bytes);
             archive.ReadBytes(skipped.data(), bytes);
         };
-        skip(8);  // the numbers of object and class
-        EXPECT_EQ(archive.ReadString(), "SkeletalCreature");
-        EXPECT_EQ(archive.ReadString(), "OBST");
         Agent common;
         ASSERT_TRUE(common.Agent::Read(archive));
         skip(8);

@@ -41,6 +41,7 @@ protected:
     GameFolder game;
     PlainCatalogue catalogue{
         "TAG \"Pointer Information\" \"2 1 1\" \"2 2\" \"hand\"\n"
+        "TAG \"Navigable CA Indices\" \"5\"\n"
         "TAG \"display_engine\" \"\" \"no gallery %s\"\n"};
     World world;
 };
