@@ -1,6 +1,5 @@
 // What the bodies of creatures cost: a step, their pictures, and the drawing of them.
 
-#include <SDL3/SDL.h>
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
@@ -8,10 +7,10 @@
 #include <chrono>
 
 #include "agents/agent_manager.h"
+#include "bench_window.h"
 #include "creature/mirls.h"
+#include "creature/motor_faculty.h"
 #include "creature/skeletal_creature.h"
-#include "display/display_engine.h"
-#include "display/main_camera.h"
 #include "images/picture_files.h"
 #include "script/plain_catalogue.h"
 #include "script/request.h"
@@ -19,10 +18,10 @@
 
 namespace {
 
-// Some creatures on one long floor.
+// Some creatures on a floor.
 class Flock {
 public:
-    explicit Flock(int count) {
+    explicit Flock(int count, int width = 19000) {
         AddMirls(game);
         game.Write("Images/ball.s16", MakeS16({Drawing(40, 20, 0xFF2040C0)}));
         game.Write("Images/Hand.s16", MakeS16({Drawing(10, 10, 0xFFFFFFFF)}));
@@ -32,7 +31,7 @@ public:
             "setv va01 addr va00 0 20000 0 0 1000 1000");
         for (int i = 0; i < count; ++i) {
             RunRequest("execute\n" + MirlBirth(game) + "mvft " +
-                       std::to_string(200 + i * 19000 / count) + " 990");
+                       std::to_string(200 + i * width / count) + " 990");
         }
         for (const AgentHandle& creature : AgentManager::Instance().GetCreatures())
             creatures.push_back(&creature.GetSkeletalCreatureReference());
@@ -46,6 +45,7 @@ public:
     }
     void Walk() {
         for (SkeletalCreature* creature : creatures) {
+            creature->GetMotorFaculty().enabled = false;
             creature->SetDirection(creature->GetPosition().x < 10000 ? Facing::east : Facing::west);
             creature->SetGait(1);
         }
@@ -112,5 +112,25 @@ void CreaturesBorn(benchmark::State& state) {
                            benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(CreaturesBorn)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// A frame with a hundred creatures in view, or with as many pictures that are agents of their own.
+void DrawCreatures(benchmark::State& state) {
+    constexpr int count = 100, width = 1300;
+    const BenchWindow window;
+    if (!window.isOpen) return state.SkipWithError("no window");
+    Flock flock(state.range(0) ? 0 : count, width);
+    for (int i = 0; state.range(0) && i < count; ++i) {
+        for (char part = 'a'; part <= 'q'; ++part) {
+            RunRequest(std::string("execute\nnew: simp 1 1 1 \"") + part + "00a\" 16 0 " +
+                       std::to_string(part) + " pose 4 mvto " +
+                       std::to_string(200 + i * width / count) + " 940");
+        }
+    }
+    MainCamera& camera = BenchWindow::OpenCamera();
+    for (auto _ : state) {
+        camera.Render(16, false, true);
+    }
+}
+BENCHMARK(DrawCreatures)->ArgName("plain")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

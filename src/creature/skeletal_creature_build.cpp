@@ -246,7 +246,12 @@ PartLook SkeletalCreature::GetPictureLook(const Appearance& look, std::size_t pa
 void SkeletalCreature::Dress() {
     const std::unique_ptr<Build> made = std::move(build);
     const FilePath path = GetGalleryPath(made->appearance.stage);
-    if (!IsBodyComplete()) MakeParts();
+    PoseString pose = currentPose;
+    if (IsBodyComplete()) {
+        pose[PosePlace::direction] = 'X';  // scripts may have turned it since
+    } else {
+        MakeParts();
+    }
     const std::uint32_t total = made->gallery->GetComposite()->GetCount();
     for (std::size_t i = 0; i < partCount; ++i) {
         const std::uint32_t first = made->gallery->GetFirstImages()[i];
@@ -259,7 +264,7 @@ void SkeletalCreature::Dress() {
     appearance = std::move(made->appearance);
     drawn = {};
     ApplyShaderToParts();
-    ApplyPoseString(currentPose);
+    ApplyPoseString(pose);
 }
 
 // Each with its place in the chain that it belongs to.

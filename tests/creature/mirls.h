@@ -4,12 +4,13 @@
 
 #include "agents/pointer_agent.h"
 #include "creature/body/body_part_files.h"
+#include "creature/creature_texts.h"
 #include "creature/genome_store.h"
 #include "support/game_folder.h"
 #include "support/places.h"
 
 // Gives a game the bodies of the starter game's creatures: pictures and joints of two breeds, in
-// four ages.
+// four ages; and the texts about them.
 inline void AddMirls(const GameFolder& game) {
     namespace fs = std::filesystem;
     for (const std::string folder : {"Images", "Body Data"}) {
@@ -21,6 +22,7 @@ inline void AddMirls(const GameFolder& game) {
         }
     }
     BodyPartFiles::ClearCaches();
+    AddCreatureTexts();
 }
 
 // Lays a genome of the breed "coral" or "violet" into the pointer's hand, and answers a script that
