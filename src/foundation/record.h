@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -70,6 +71,11 @@ public:
     template <class T>
     void Object(T* const& object) {
         if (active) archive.WriteObject(object);
+    }
+    // The same for one that belongs to this class alone.
+    template <class T>
+    void Own(const std::unique_ptr<T>& object) {
+        if (active) archive.WriteObject(object.get());
     }
     // An object that holds a Describe, a Write or a Read of its own and stands in place.
     template <class T>
@@ -151,6 +157,10 @@ public:
         if (active) object = archive.ReadObject<T>();
     }
     template <class T>
+    void Own(std::unique_ptr<T>& object) {
+        if (active) object = archive.ReadOwnObject<T>();
+    }
+    template <class T>
     void Value(T& value) {
         if (active) value.Read(archive);
     }
@@ -200,6 +210,22 @@ private:
 #define REGISTER_PERSISTENT_CLASS(Class)                                                    \
     [[maybe_unused]] static const bool registered##Class = PersistentObject::RegisterClass( \
         #Class, [] { return static_cast<PersistentObject*>(new Class); });
+
+// For a class whose record begins with that of another one. Describe names only what it adds.
+#define DERIVED_PERSISTENT_RECORD(Class, Base)     \
+    bool Class::Write(VivarionsArchive& archive) { \
+        if (!Base::Write(archive)) return false;   \
+        SaveRecord record(archive);                \
+        Describe(record);                          \
+        return true;                               \
+    }                                              \
+    bool Class::Read(VivarionsArchive& archive) {  \
+        if (!Base::Read(archive)) return false;    \
+        LoadRecord record(archive);                \
+        Describe(record);                          \
+        return true;                               \
+    }                                              \
+    REGISTER_PERSISTENT_CLASS(Class)
 
 #define PERSISTENT_RECORD(Class) \
     PERSISTENT_BODIES(Class)     \
