@@ -32,23 +32,27 @@ std::unique_ptr<Brain> Grow(const std::string& genes) {
     return brain;
 }
 
-// 1,000 neurons and 20,000 dendrites with a learning rule of eight entries. In the second wiring,
-// neighbouring dendrites lead to the same neuron, so that they have to wait for each other.
-std::string LargeBrain(int sourceCount, int destinationCount) {
-    const Rule compete = {{Op::Add, N(1)}, {Op::Store, N(0)}, {Op::Clear, N(1)}, {Op::Compete}};
-    const Rule learn = {{Op::Multiply, D(0)},     {Op::AddAndStore, N(1)}, {Op::Load, I(0)},
-                        {Op::Subtract, N(0)},     {Op::Multiply, .1},      {Op::SetTendRate, .95},
-                        {Op::TendAndStore, D(0)}, {Op::Learn, .01}};
+// Learning rules: one that runs through for each dendrite, and one that most leave early, since
+// only those learn that lead to the winner.
+const Rule learnAlways = {{Op::Multiply, D(0)},     {Op::AddAndStore, N(1)}, {Op::Load, I(0)},
+                          {Op::Subtract, N(0)},     {Op::Multiply, .1},      {Op::SetTendRate, .95},
+                          {Op::TendAndStore, D(0)}, {Op::Learn, .01}};
+const Rule learnForWinner = {{Op::Multiply, D(0)},   {Op::AddAndStore, N(1)},
+                             {Op::StopIfZero, N(2)}, {Op::StopIfZero, I(3)},
+                             {Op::Load, I(3)},       {Op::Multiply, -1.0},
+                             {Op::SetTendRate, .7},  {Op::TendAndStore, D(0)}};
+
+// 1,000 neurons and 20,000 dendrites, wired in turn, so that neighbours can be updated together, or
+// at random.
+std::string LargeBrain(const Rule& learn, bool together) {
+    const Rule compete = {
+        {Op::Add, N(1)}, {Op::Store, N(0)}, {Op::Clear, N(1)}, {Op::Clear, N(2)}, {Op::Compete}};
     std::string genes;
     for (int i = 0; i < 10; ++i)
         genes += LobeText{"lob" + std::to_string(i), 1, 100, i, compete};
-    for (int i = 0; i < 2; ++i) {
-        genes += TractText{"lob" + std::to_string(i),
-                           "lob" + std::to_string(i + 5),
-                           2,
-                           sourceCount,
-                           destinationCount,
-                           learn};
+    for (const auto& [source, destination] : {std::pair("lob0", "lob5"), {"lob1", "lob6"}}) {
+        genes += TractText{source, destination, 2,        together ? 1 : 100, together ? 100 : 0,
+                           learn,  {},          !together};
     }
     return genes;
 }
@@ -60,8 +64,8 @@ void Think(Brain& brain, int i) {
 }
 
 void UpdateLargeBrain(benchmark::State& state) {
-    const bool sideBySide = state.range(0);
-    const auto brain = Grow(sideBySide ? LargeBrain(1, 100) : LargeBrain(100, 1));
+    const auto brain =
+        Grow(LargeBrain(state.range(0) ? learnAlways : learnForWinner, state.range(1)));
     std::size_t dendrites = 0;
     for (const Tract* tract : brain->GetTracts())
         dendrites += tract->GetDendrites().size();
@@ -88,7 +92,7 @@ void UpdateCreatures(benchmark::State& state) {
 }
 
 void KeepBrain(benchmark::State& state) {
-    const std::string genes = state.range(0) ? LargeBrain(1, 100) : WholeBrain();
+    const std::string genes = state.range(0) ? LargeBrain(learnForWinner, true) : WholeBrain();
     Grow(genes);
     double used = 0;
     double needed = 0;
@@ -110,7 +114,7 @@ void KeepBrain(benchmark::State& state) {
 void SaveBrains(benchmark::State& state) {
     std::vector<std::unique_ptr<Brain>> brains;
     for (int i = 0; i < state.range(0); ++i)
-        brains.push_back(Grow(LargeBrain(1, 100)));
+        brains.push_back(Grow(LargeBrain(learnForWinner, true)));
     VivarionsArchive::SetCompressionLevel(static_cast<int>(state.range(1)));
     std::size_t size = 0;
     for (auto _ : state) {
@@ -127,7 +131,10 @@ void SaveBrains(benchmark::State& state) {
     state.counters["bytes"] = static_cast<double>(size);
 }
 
-BENCHMARK(UpdateLargeBrain)->ArgName("side by side")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK(UpdateLargeBrain)
+    ->ArgNames({"always", "together"})
+    ->ArgsProduct({{0, 1}, {0, 1}})
+    ->Unit(benchmark::kMicrosecond);
 BENCHMARK(UpdateCreatures)->Arg(1)->Arg(100)->Arg(1000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(KeepBrain)->ArgName("large")->Arg(0)->Arg(1)->Iterations(3);
 BENCHMARK(SaveBrains)

@@ -93,6 +93,8 @@ public:
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,
                                   std::int32_t plane);
+    AgentHandle CreateVehicle(const Classifier& type, const std::string& gallery,
+                              std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
     AgentHandle CreateCompoundAgent(const Classifier& type, const std::string& gallery,
                                     std::int32_t imageCount, std::int32_t firstImage,
                                     std::int32_t plane);

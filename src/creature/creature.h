@@ -112,6 +112,7 @@ public:
     virtual void StopHoldingHands(const AgentHandle& /*from*/, const VEXOVar& /*p1*/,
                                   const VEXOVar& /*p2*/) {}
     virtual bool IsHoldingHands() const { return false; }
+    virtual Vector2 GetHandPosition() const { return GetCentre(); }  // where it holds the pointer
 
     // ---- Head and parts -------------------------------------------------------------------------
 

@@ -1,5 +1,8 @@
 // What scripts see of a creature's chemistry and organs, and what they can watch.
 
+#include <fstream>
+#include <iterator>
+
 #include "creature/creature_test.h"
 #include "creature/genes.h"
 #include "script/vexo_machine.h"
@@ -15,7 +18,10 @@ protected:
                                             {Genes::organ, {51, 0, 255, 0, 0}},
                                             {Genes::receptor, {1, 1, 0, 5, 0, 0, 255, 0}},
                                             {Genes::emitter, {1, 1, 0, 5, 0, 2, 51, 0}},
-                                            {Genes::emitter, {1, 1, 0, 6, 0, 2, 51, 0}}};
+                                            {Genes::emitter, {1, 1, 0, 6, 0, 2, 51, 0}},
+                                            // A lobe "driv" of two neurons, and an instinct for it
+                                            {Genes::lobe, MakeLobe()},
+                                            {Genes::instinct, {1, 1, 0, 0, 0, 0, 2, 3, 248}}};
         creature =
             "targ agnt " + std::to_string(Hatch("subject", GetBytes(genes)).GetUniqueId()) + " ";
     }
@@ -24,6 +30,12 @@ protected:
         for (ScriptRow& row : rows)
             row.script = creature + row.script;
         CheckScripts(rows);
+    }
+    static std::vector<std::uint8_t> MakeLobe() {
+        std::vector<std::uint8_t> data(121);
+        const std::uint8_t beginning[] = {'d', 'r', 'i', 'v', 0, 1, 0, 0, 0, 0, 2, 1};
+        std::copy(std::begin(beginning), std::end(beginning), data.begin());
+        return data;
     }
     static std::string Error(int number) { return VEXOMachine::RunErrorText(number); }
 
@@ -95,4 +107,28 @@ TEST_F(ChemistryCommandsTest, WatchACreature) {
     Tick(8);
     const std::string sums = RunRequest("execute\n" + creature + "mon: chem 35").text;
     EXPECT_NE(sums.find("|35|9|0|0|0|0|-"), std::string::npos) << sums;
+}
+
+TEST_F(ChemistryCommandsTest, LookIntoTheBrain) {
+    Check({
+        {"outv ins# mon: insq", "1MONINSQ1|0|1|driv|1|1|****|0|-1|****|0|-1|2|3|1|"},
+        {"mon: know", "MONKNOW1|2|-1|-1|0|-1|-1|0|"},
+        {"spnl \"driv\" 1 0.5 spnl \"driv\" 2 1 spnl \"driv\" -1 1 spnl \"none\" 0 1", ""},
+        {"targ null spnl \"driv\" 1 0.5", Error(7), failed},
+    });
+}
+
+// The first genome of the starter game: energy comes from food alone, and the body can't do
+// without.
+TEST_F(CreatureTest, StarvesAfterMinutesWithoutFood) {
+    std::ifstream file(SourceFolder() + "/content/starter/Genetics/mirl coral.gen",
+                       std::ios::binary);
+    game.Write("Genetics/mirl.gen", std::string(std::istreambuf_iterator<char>(file), {}));
+    PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, "mirl");
+    CheckScripts({{"new: crag 4 pntr 1 2 1 \"ball\" 12 0 100 mvto 200 200 born", ""}});
+    constexpr int minute = 60 * 20;
+    Tick(5 * minute);
+    CheckScripts({{"rtar 4 0 0 outv dead doif driv 1 > 0.2 and driv 1 < 1 outv 1 endi", "01"}});
+    Tick(10 * minute);
+    CheckScripts({{"rtar 4 0 0 outv dead outv driv 1", "11.000000"}});
 }

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <sstream>
+
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
+#include "foundation/archive.h"
 #include "images/picture_files.h"
 #include "map/map.h"
 #include "script/install_script.h"
@@ -29,6 +32,16 @@ protected:
             AgentManager::Instance().Update();
             World::Current()->DeliverMessages();
         }
+    }
+
+    static void SaveAndLoad() {
+        std::stringstream saved;
+        VivarionsArchive writer(saved, VivarionsArchive::currentVersion);
+        AgentManager::Instance().Write(writer);
+        writer.Finish();
+        AgentManager::Instance().KillAllAgents();
+        VivarionsArchive reader(saved);
+        ASSERT_TRUE(AgentManager::Instance().Read(reader));
     }
 
     // What the scripts have made, oldest first.

@@ -342,9 +342,8 @@ public:
         }
         next = std::min({earliest[0], earliest[1], earliest[2], earliest[3]});
         allRun = false;
-        const auto isOver = [&](std::size_t group) {
-            return std::all_of(&resume[group], &resume[group] + 4,
-                               [](std::int32_t entryOfOne) { return entryOfOne >= end; });
+        const auto isOver = [&](std::size_t i) {
+            return std::min({resume[i], resume[i + 1], resume[i + 2], resume[i + 3]}) >= end;
         };
         while (first < last && isOver(first))
             first += 4;
