@@ -2,8 +2,6 @@
 
 PENDING_COMMAND(CreatureHandlers, Command_SAYN, "")
 PENDING_COMMAND(CreatureHandlers, Command_DRIV, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_BRAT, "")
-PENDING_INTEGER(CreatureHandlers, IntegerRV_BRDC, "")
 PENDING_COMMAND(AgentHandlers, Command_NEWC, "")
 PENDING_COMMAND(
     AgentHandlers, Command_NEW_CREA,
