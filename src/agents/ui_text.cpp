@@ -13,7 +13,6 @@
 #include "foundation/word_filter.h"
 #include "images/gallery.h"
 #include "platform/clipboard.h"
-#include "platform/virtual_keys.h"
 #include "world/world.h"
 
 namespace {
@@ -21,7 +20,7 @@ namespace {
 constexpr std::array<std::uint8_t, 13> caretAnimation{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 255};
 
 namespace Key {
-enum : std::int32_t { shift = 16, ctrl = 17, left = 37, up = 38, right = 39, down = 40, del = 46 };
+enum : std::int32_t { left = 37, up = 38, right = 39, down = 40, del = 46 };
 }
 
 }  // namespace
@@ -210,12 +209,13 @@ bool UIText::HandleChar(std::int32_t character) {
     return true;
 }
 
-bool UIText::HandleKeyDown(std::int32_t virtualKey) {
-    if (virtualKey == 'C' && IsKeyDown(Key::ctrl) && !IsKeyDown(Key::shift)) {
+bool UIText::HandleKeyDown(const InputEventQueue::Event& key) {
+    const std::int32_t virtualKey = key.x;
+    if (virtualKey == 'C' && key.withCtrl && !key.withShift) {
         Copy();
         return false;
     }
-    if (virtualKey == 'V' && IsKeyDown(Key::ctrl)) {
+    if (virtualKey == 'V' && key.withCtrl) {
         Paste();
         return true;
     }

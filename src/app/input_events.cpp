@@ -106,6 +106,8 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
 
     Queue::Event record{Queue::keyDown, key};
     record.isPunctuation = event.key > SDLK_SPACE && event.key < SDLK_0;
+    record.withCtrl = (event.mod & SDL_KMOD_CTRL) != 0;
+    record.withShift = (event.mod & SDL_KMOD_SHIFT) != 0;
     inputEventQueue.Add(record);
     if (!hasCtrl && (key == backspace || key == tab || key == enter || key == escape))
         inputEventQueue.Add({Queue::character, key});
