@@ -159,7 +159,7 @@ void DisplayHandlers::Command_TNTC(VEXOMachine& machine) {
     const std::int32_t tint = machine.FetchInteger();
     const std::int32_t part = machine.FetchInteger();
     const std::int32_t commit = machine.FetchInteger();
-    if (tint < -1 || tint > 255) VEXOMachine::ThrowRunError(103, tint);
+    if (tint < -1 || tint > 255) VEXOMachine::ThrowRunError(RunError::OutOfRange, tint);
     RequireCreatureTarg(machine).SetPartTint(tint, part, commit != 0);
 }
 
