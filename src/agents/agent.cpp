@@ -24,11 +24,7 @@ Agent::~Agent() {
 // ---- Life ---------------------------------------------------------------------------------------
 
 void Agent::Trash() {
-    if (emission.state != Emission::none && emission.appliedNavigable &&
-        emission.appliedRoom >= 0) {
-        World::Current()->GetMap().EmitCA(emission.appliedRoom, emission.appliedCA,
-                                          -emission.appliedAmount);
-    }
+    if (!emission.spread.shares.empty()) World::Current()->GetMap().TakeBack(emission.spread);
     emission = {};
     genomes.ClearAllSlots();
     if (movementState == Movement::floating) {

@@ -21,6 +21,7 @@
 #include "foundation/geometry.h"
 #include "foundation/record.h"
 #include "images/shader_params.h"
+#include "map/spread_smell.h"
 #include "script/vexo_var.h"
 
 class Bitmap;
@@ -448,6 +449,7 @@ public:
         float appliedAmount = 0;
         bool appliedNavigable = false;
         std::int32_t appliedRoom = -1;
+        SpreadSmell spread;  // what the rooms got from it
         enum State : std::int32_t { none, applied, changed } state = none;
     } emission;
 
@@ -504,6 +506,7 @@ private:
     void UpdateSound();
     void UpdateMovement();
     void CheckNewSize();
+    bool FitIn();
     void ReceiveInput();
     void UpdateWires();
     void DrawOverlays();

@@ -286,6 +286,7 @@ void Agent::FinishRecord(LoadRecord& r) {
         emission.state = Emission::changed;
     }
     emits = emission.state != Emission::none;
+    mayNotFit = atRest;
     hasInputs = !ports.inputs.empty();
     if (movementState == Movement::floating) AgentManager::Instance().AddFloatingAgent(this);
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);

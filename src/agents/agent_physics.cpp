@@ -14,7 +14,7 @@ namespace {
 
 enum Wall { leftWall = 0, rightWall = 1, ceiling = 2, floorWall = 3 };
 
-constexpr int mostSteps = 10;       // in one tick; whoever still hits something then is stuck
+constexpr int mostSteps = 10;  // in one tick; whoever still hits something then is stuck
 
 bool IsSlow(Vector2 v, float limit) {
     return std::abs(v.x) < limit && std::abs(v.y) < limit;
@@ -241,8 +241,28 @@ private:
 };
 
 void Agent::UpdateAutonomousMovement() {
-    if (atRest) return;
+    if (atRest || (mayNotFit && !FitIn())) return;
     Flight(*this, nullptr).Run();
+}
+
+// Who has outgrown his place begins to move from the nearest one in his metaroom that is free.
+// Where there is none he stays at rest.
+bool Agent::FitIn() {
+    mayNotFit = false;
+    if (TestCoreAtPosition()) return true;
+    const Map& map = World::Current()->GetMap();
+    const Vector2 half = Vector2{coreWidth, coreHeight} * 0.5f;
+    const int home = map.GetMetaRoomIDForPoint(corePosition + half);
+    Vector2 found;
+    if (map.TestPointMotionAgainstWalls(corePosition, coreWidth, coreHeight, permeability,
+                                        GetMetaRoomID(), found) &&
+        map.GetMetaRoomIDForPoint(found + half) == home) {
+        MoveCoreTo(found);
+        return true;
+    }
+    velocity = {};
+    atRest = mayNotFit = true;
+    return false;
 }
 
 void Agent::UpdateVehicleMovement() {

@@ -59,6 +59,7 @@ public:
 protected:
     float previousWidth = -1;  // at the last check against the map
     float previousHeight = -1;
+    bool mayNotFit = false;  // has rested since it changed its size, or since the world was loaded
     // Those that hold a script, the running one last.
     std::vector<std::unique_ptr<VEXOMachine>> machines;
 };

@@ -40,6 +40,7 @@ void ShowInCamera(Vector2 point) {
         World::Current()->SetMetaRoom(metaRoom, 0, x, y, true);
     }
     camera.Refresh();
+    camera.Render(0, false, true);
 }
 
 }  // namespace
@@ -149,6 +150,9 @@ void Agent::RunCurrentMachine(int quanta) {
         MachinePool::Run(*machines.back(), quanta);
     } catch (const VEXOMachine::InvalidAgentHandle& error) {
         if (!RunExceptionScript(error)) ReportRunError(error);
+    } catch (const VEXOMachine::Aborted& error) {
+        ReportRunError(error);
+        StopAllScripts();
     } catch (const VEXOMachineRunError& error) {
         ReportRunError(error);
     }

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
@@ -109,6 +110,9 @@ void Agent::CheckNewSize() {
         ReportRunError(VEXOMachineRunError(ErrorMessageHandler::Format(
             "invalid_map_error", 0, "Agent::Update", whole(previousWidth), whole(previousHeight),
             whole(width), whole(height))));
+        // From here it would fall out of the world.
+        velocity = {};
+        atRest = mayNotFit = true;
     }
     previousWidth = width;
     previousHeight = height;
@@ -172,14 +176,13 @@ void Agent::SetEmission(std::int32_t ca, float amount) {
 void Agent::UpdateCAEmission() {
     Map& map = World::Current()->GetMap();
     const auto withdraw = [&] {
-        if (emission.appliedNavigable && emission.appliedRoom >= 0) {
-            map.EmitCA(emission.appliedRoom, emission.appliedCA, -emission.appliedAmount);
-        }
+        map.TakeBack(std::exchange(emission.spread, {}));
         emission.appliedRoom = -1;
     };
     const auto apply = [&](std::int32_t room) {
         emission.appliedRoom = room;
-        if (room >= 0) map.EmitCA(room, emission.appliedCA, emission.appliedAmount);
+        if (room < 0) return;
+        emission.spread = map.EmitCA(room, emission.appliedCA, emission.appliedAmount);
     };
     const auto findRoom = [this] {
         std::int32_t room = -1;
@@ -315,9 +318,9 @@ void Agent::Rotate() {
     velocity = {m.forwardSpeed * m.heading.x + m.sidewaysSpeed * m.heading.y,
                 m.forwardSpeed * m.heading.y - m.sidewaysSpeed * m.heading.x};
 
-    const std::int32_t picture =
+    const std::int64_t picture =
         TruncToInt32(static_cast<float>(m.rotations) * (m.angle / fullTurn) + 0.5f);
-    SetBase(picture == m.rotations ? 0 : picture * m.spritesPerRotation, 0);
+    SetBase(picture == m.rotations ? 0 : ToInt32(picture * m.spritesPerRotation), 0);
 }
 
 // ---- Bumping into each other --------------------------------------------------------------------

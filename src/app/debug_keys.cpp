@@ -38,9 +38,9 @@ bool AreDebugKeysEnabled() {
     return allowed.GetKind() == VEXOVar::Kind::Integer && allowed.GetInteger() == 1;
 }
 
-void HandleDebugKey(std::int32_t virtualKey) {
+void HandleDebugKey(std::int32_t virtualKey, bool withShift) {
     if (!AreDebugKeysEnabled()) return;
-    if (!IsKeyDown(Key::shift)) {
+    if (!withShift) {
         // The digits of the number pad: one permission of creatures each, and 6 for none
         const std::int32_t digit = virtualKey - Key::pad0;
         if (digit >= 0 && digit <= 6) appState.permissionHighlight = digit == 6 ? 0 : 1 << digit;

@@ -4,4 +4,4 @@
 
 // Keys that help with debugging. A world allows them by its variable "engine_debug_keys".
 bool AreDebugKeysEnabled();
-void HandleDebugKey(std::int32_t virtualKey);
+void HandleDebugKey(std::int32_t virtualKey, bool withShift);

@@ -21,6 +21,13 @@ using Queue = InputEventQueue;
 
 constexpr float zoomStep = 1.25f;
 
+// As they were with the event: by the time it is handled, a quick player has let go of them.
+SDL_Keymod modifiers = SDL_KMOD_NONE;
+
+bool With(SDL_Keymod modifier) {
+    return (modifiers & modifier) != 0;
+}
+
 // From the window to the pixels of the view.
 Vector2 ViewPosition(float x, float y) {
     const DisplayEngine& engine = DisplayEngine::Instance();
@@ -47,7 +54,7 @@ void ToggleMouseGrab() {
 bool HandleShortcut(const SDL_KeyboardEvent& event) {
     const std::int32_t key =
         ToVirtualKey(SDL_GetKeyFromScancode(event.scancode, SDL_KMOD_NONE, true));
-    const bool forInterface = IsKeyDown(Key::shift);
+    const bool forInterface = With(SDL_KMOD_SHIFT);
     const auto zoom = [forInterface](float factor) {
         if (forInterface) {
             ScaleInterface(factor);
@@ -79,8 +86,8 @@ bool HandleShortcut(const SDL_KeyboardEvent& event) {
 }
 
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
-    const bool hasCtrl = IsKeyDown(Key::ctrl), hasShift = IsKeyDown(Key::shift),
-               hasAlt = IsKeyDown(Key::alt);
+    const bool hasCtrl = With(SDL_KMOD_CTRL), hasShift = With(SDL_KMOD_SHIFT),
+               hasAlt = With(SDL_KMOD_ALT);
     if (hasCtrl && HandleShortcut(event)) return;
 
     const std::int32_t key = ToVirtualKey(event.key);
@@ -105,8 +112,8 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
 
     Queue::Event record{Queue::keyDown, key};
     record.isPunctuation = event.key > SDLK_SPACE && event.key < SDLK_0;
-    record.withCtrl = (event.mod & SDL_KMOD_CTRL) != 0;
-    record.withShift = (event.mod & SDL_KMOD_SHIFT) != 0;
+    record.withCtrl = hasCtrl;
+    record.withShift = hasShift;
     inputEventQueue.Add(record);
     if (!hasCtrl &&
         (key == Key::backspace || key == Key::tab || key == Key::enter || key == Key::escape))
@@ -126,10 +133,10 @@ void HandleWheel(const SDL_MouseWheelEvent& event) {
     const float sign = event.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
     const float horizontal = event.x * sign, vertical = event.y * sign;
     const Vector2 position = ViewPosition(event.mouse_x, event.mouse_y);
-    if (IsKeyDown(Key::ctrl)) {
+    if (With(SDL_KMOD_CTRL)) {
         const float amount = vertical != 0 ? vertical : horizontal;
         if (amount == 0) return;
-        if (IsKeyDown(Key::shift)) {
+        if (With(SDL_KMOD_SHIFT)) {
             ScaleInterface(amount > 0 ? zoomStep : 1 / zoomStep);
         } else {
             MainCamera::Instance().ZoomBy(std::pow(zoomStep, amount), int(position.x),
@@ -171,8 +178,10 @@ std::int32_t ButtonBit(std::uint8_t button) {
 void HandleSDLEvent(const SDL_Event& event) {
     DisplayEngine& engine = DisplayEngine::Instance();
     switch (event.type) {
-        // The scripts of the game decide what closing the window means, as they do for Escape.
+        // The scripts of the game decide what closing the window means, as they do for Escape. They
+        // can't while the game is paused.
         case SDL_EVENT_QUIT:
+            appState.running = true;
             inputEventQueue.Add({Queue::keyDown, Key::escape});
             inputEventQueue.Add({Queue::character, Key::escape});
             inputEventQueue.Add({Queue::keyUp, Key::escape});
@@ -190,13 +199,15 @@ void HandleSDLEvent(const SDL_Event& event) {
             appState.resizeTime = SDL_GetTicks();
             break;
         case SDL_EVENT_KEY_DOWN:
+            modifiers = event.key.mod;
             HandleKeyDown(event.key);
             break;
         case SDL_EVENT_KEY_UP:
+            modifiers = event.key.mod;
             inputEventQueue.Add({Queue::keyUp, ToVirtualKey(event.key.key)});
             break;
         case SDL_EVENT_TEXT_INPUT:
-            if (!IsKeyDown(Key::ctrl)) HandleText(event.text.text);
+            if (!With(SDL_KMOD_CTRL)) HandleText(event.text.text);
             break;
         case SDL_EVENT_MOUSE_MOTION:
             AddMouseEvent(Queue::mouseMove, ViewPosition(event.motion.x, event.motion.y));

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <atomic>
 #include <iostream>
 #include <utility>
@@ -53,7 +54,10 @@ void HandleEventsOfHeldGame() {
         }
     }
     RequestInterface::Instance().HandleIncoming();
-    if (endRequests > 0) debugState.holding = false;
+    if (endRequests > 0) {
+        debugState.holding = false;
+        debugState.tackedAgent = nullptr;
+    }
 }
 
 }  // namespace
@@ -80,17 +84,23 @@ void MainLoop::Run() {
 }
 
 // Whoever logs out or presses Ctrl+C wants to find the world as it was. So the scripts of the game
-// learn of it as if the window was closed, and have a moment to save. A second request ends that.
+// learn of it as if the window was closed, and have a moment to save, and a few ticks in a world
+// where one takes longer. A second request ends that, but not a save that they have asked for.
 bool MainLoop::MustEnd() {
     constexpr std::uint64_t patience = 1000 * millisecond;
+    constexpr std::uint32_t fewestTicks = 5;
     if (endRequests == 0) return false;
     if (endTime == 0) {
         endTime = SDL_GetTicksNS() + patience;
+        endTick = appState.tickCount + fewestTicks;
         SDL_Event event{};
         event.type = SDL_EVENT_QUIT;
         HandleEvent(event);
     }
-    return endRequests > 1 || !appState.running || SDL_GetTicksNS() >= endTime;
+    const bool isOver = SDL_GetTicksNS() >= endTime && appState.tickCount >= endTick;
+    if (endRequests == 1 && !isOver && !appState.worldFailed) return false;
+    if (appState.saveRequested) App::SaveWorld();
+    return true;
 }
 
 void MainLoop::Round() {
@@ -111,7 +121,7 @@ void MainLoop::Round() {
     ReportStall(renderStart, presented);
     CountSkippedFrames();
 
-    if (!appState.fastTicks) {
+    if (!appState.fastTicks && endTime == 0) {
         const FramePacer::Display display = GetDisplay();
         const std::uint64_t interval =
             appState.occluded
@@ -188,9 +198,10 @@ void MainLoop::UpdateDisplay() {
 }
 
 bool MainLoop::RunTicks(double elapsed) {
-    if (appState.fastTicks || !appState.running) {
+    const bool isEnding = endTime != 0;
+    if (isEnding || appState.fastTicks || !appState.running) {
         if (appState.fastTicks || appState.singleStep) tickPacer.Forget();
-        if (!appState.running && !appState.singleStep) return false;
+        if (!isEnding && !appState.running && !appState.singleStep) return false;
         appState.singleStep = false;
         RunTick();
         return true;
@@ -238,8 +249,11 @@ void MainLoop::Sleep(std::uint64_t interval) {
     for (std::uint64_t now = SDL_GetTicksNS(); now + millisecond <= end; now = SDL_GetTicksNS()) {
         if (RequestInterface::Instance().IsRequestPending() || (endRequests > 0 && endTime == 0))
             return;
+        // A request to end the program can't wake it.
+        constexpr std::uint64_t longestWait = 50;
         SDL_Event event;
-        if (!SDL_WaitEventTimeout(&event, int((end - now) / millisecond))) break;
+        if (!SDL_WaitEventTimeout(&event, int(std::min((end - now) / millisecond, longestWait))))
+            continue;
         if (event.type == wakeEvent) return;
         HandleEvent(event);
     }

@@ -36,6 +36,7 @@ private:
 
     std::uint64_t roundStart;
     std::uint64_t endTime = 0;  // when patience ends with a game that was asked to end
+    std::uint32_t endTick = 0;  // and the tick that it has to reach for that
     TickPacer tickPacer;
     FramePacer framePacer;
     std::uint64_t lastPresent;

@@ -67,7 +67,7 @@ void HandleKeys() {
             focus->HandleChar(event.x);
         } else if (event.kind == Queue::keyDown) {
             if (focus && !event.isPunctuation) focus->HandleKeyDown(event);
-            HandleDebugKey(event.x);
+            HandleDebugKey(event.x, event.withShift);
         }
     }
 }

@@ -65,7 +65,10 @@ void Background::UpdateSize() {
 
 Point Background::GetViewSize() const {
     const DisplayEngine& engine = DisplayEngine::Instance();
-    Point size = {engine.GetViewWidth(), engine.GetViewHeight()};
+    return LimitView({engine.GetViewWidth(), engine.GetViewHeight()});
+}
+
+Point Background::LimitView(Point size) const {
     if (width != 0 && !wrap) size.x = std::min(size.x, width);
     if (height != 0) size.y = std::min(size.y, height);
     return size;

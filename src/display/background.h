@@ -31,6 +31,8 @@ public:
     int TileRows() const { return tileRows; }
     // The part of the drawing area that the background covers.
     Point GetViewSize() const;
+    // The same for a view of another size than the drawing area.
+    Point LimitView(Point size) const;
 
     void Render();
 

@@ -126,9 +126,10 @@ void Camera::MoveToMetaRoom(const std::string& background, const Rect& metaRoom,
 void Camera::MoveToMetaRoom(const MetaRoom& metaRoom, int x, int y, bool centre) {
     if (metaRoom.background.empty()) return;
     // The last row and column of a metaroom never show: its background may lack them.
-    const int left = RoundToInt32(metaRoom.left), top = RoundToInt32(metaRoom.top);
-    const Rect limits = {left, top, left + RoundToInt32(metaRoom.width) - 1,
-                         top + RoundToInt32(metaRoom.height) - 1};
+    const auto whole = [](float value) { return KeepInWorld(RoundToInt32(value)); };
+    const int left = whole(metaRoom.left), top = whole(metaRoom.top);
+    const Rect limits = {left, top, left + whole(metaRoom.width) - 1,
+                         top + whole(metaRoom.height) - 1};
     MoveToMetaRoom(metaRoom.background, limits, x, y, centre);
 }
 
@@ -147,8 +148,12 @@ void Camera::ApplyWrapState() {
 // --- The view rectangle ---
 
 Point Camera::GetVisibleSize() {
-    Point size = sprite->CurrentBackground().GetViewSize();
-    if (maximumSize.x == -1 || maximumSize.y == -1) return size;
+    const Background& background = sprite->CurrentBackground();
+    const bool isLimited = maximumSize.x != -1 && maximumSize.y != -1;
+    // A picture inside the world doesn't change with the player's window and zoom.
+    if (isLimited && IsRemote()) return visibleSize = background.LimitView(maximumSize);
+    Point size = background.GetViewSize();
+    if (!isLimited) return size;
     if (size.x == 0 || size.x > maximumSize.x) size.x = maximumSize.x;
     if (size.y == 0 || size.y > maximumSize.y) size.y = maximumSize.y;
     visibleSize = size;

@@ -18,9 +18,12 @@ CameraSprite::~CameraSprite() {
 }
 
 bool CameraSprite::ResizeTarget() {
+    constexpr int largestSide = 16384;
     DisplayEngine& engine = DisplayEngine::Instance();
     if (target) engine.DestroyRenderTarget(target);
-    target = engine.CreateRenderTarget(view.viewRect.Width(), view.viewRect.Height());
+    const int width = view.viewRect.Width(), height = view.viewRect.Height();
+    if (std::max(width, height) > largestSide) return false;
+    target = engine.CreateRenderTarget(width, height);
     return target != nullptr;
 }
 

@@ -212,7 +212,9 @@ Point MainCamera::ScreenToWorld(Point point) const {
 }
 
 bool MainCamera::IsOnScreen(Point corner, Point size) const {
-    return IsRectVisible({corner.x, corner.y, corner.x + size.x, corner.y + size.y});
+    const Point place = {KeepInWorld(corner.x), KeepInWorld(corner.y)};
+    return IsRectVisible({place.x, place.y, KeepInWorld(place.x + KeepInWorld(size.x)),
+                          KeepInWorld(place.y + KeepInWorld(size.y))});
 }
 
 Point MainCamera::GetViewSize() const {

@@ -171,8 +171,10 @@ void Sprite::DrawLayer(const Layer& layer, bool mirror, bool flip) {
     }
 }
 
-void Sprite::UpdateBounds(const Rect& box) {
+void Sprite::UpdateBounds(const Rect& wanted) {
     BoundsChanged();
+    const Rect box = {KeepInWorld(wanted.left), KeepInWorld(wanted.top), KeepInWorld(wanted.right),
+                      KeepInWorld(wanted.bottom)};
     if (!options.HasEffects()) {
         bounds = {box.left, box.top, box.right + 1, box.bottom + 1};
         return;

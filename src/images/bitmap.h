@@ -34,7 +34,7 @@ protected:
 // One image of a gallery. Its pixels are either 16 bits wide, 0 being transparent, or 32 bits wide
 // with an alpha channel; images/pixel.h says how.
 //
-// Pixels that were attached lie in a mapped file or another buffer, which must outlive them; the
+// Pixels that were attached lie in a file's bytes or another buffer, which must outlive them; the
 // first change copies them. 32-bit pixels may wait as a PNG stream until they are first asked for.
 // Only that decoding may happen on another thread than the main one.
 class Bitmap {

@@ -5,7 +5,6 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
-#include "foundation/mapped_file.h"
 #include "foundation/record.h"
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
@@ -159,7 +158,7 @@ void Gallery::Close() {
     if (wholeFile) return;
     StopDecoding();
     data = {};
-    file.reset();
+    file = {};
 }
 
 bool Gallery::Reopen() {

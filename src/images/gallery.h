@@ -13,8 +13,6 @@
 #include "foundation/persistent_object.h"
 #include "images/bitmap.h"
 
-class MemoryMappedFile;
-
 // Worlds of two of the three dialects name images that aren't there, and are shown others instead.
 bool ToleratesMissingImages();
 
@@ -30,8 +28,9 @@ protected:
 // The images of one sprite or background file, in order. Users get galleries from SharedGallery
 // and give them back there; the registry counts them.
 //
-// Images of a mapped file point into it and are never changed. A gallery whose images will be
-// changed reads the whole file instead, and owns its pixels.
+// Images point into the file's bytes and are never changed. A gallery whose images will be changed
+// reads them as a "whole file" instead, and owns its pixels. Nothing depends on the file
+// afterwards: its author may save over it while the game runs.
 class Gallery : public PersistentObject {
 public:
     class GalleryException : public NumberedException {
@@ -111,7 +110,6 @@ private:
     bool DecodeImages();
     void CutTiles(const uint16_t* picture, int32_t width, int32_t height);
 
-    void MapFile(const std::string& path);
     uint32_t ReadCount() const;
     // How many images whole-file reading takes of a file with so many.
     uint32_t ChooseCount(uint32_t available) const;
@@ -121,8 +119,8 @@ private:
     void StartDecoding();
     void StopDecoding();
 
-    std::unique_ptr<MemoryMappedFile> file;
-    std::span<const uint8_t> data;
+    std::vector<uint8_t> file;
+    std::span<const uint8_t> data;  // the same, or somebody else's
     uint32_t count = 0;
     // At most one of the two is set.
     std::unique_ptr<Bitmap[]> images;

@@ -2,7 +2,7 @@
 #include <limits>
 
 #include "foundation/error_message.h"
-#include "foundation/mapped_file.h"
+#include "foundation/file.h"
 #include "images/bytes.h"
 #include "images/gallery.h"
 #include "images/image_codecs.h"
@@ -62,14 +62,6 @@ void CopyS16Pixels(std::span<const uint8_t> file, Bitmap& image) {
 
 }  // namespace
 
-void Gallery::MapFile(const std::string& path) {
-    // Mapping a file that isn't there would make it.
-    File existing(path);
-    file = std::make_unique<MemoryMappedFile>();
-    file->Open(path, File::Access::Read);
-    data = {reinterpret_cast<const uint8_t*>(file->GetData()), file->GetSize()};
-}
-
 uint32_t Gallery::ReadCount() const {
     return ReadNumber<uint16_t>(data, 4);
 }
@@ -87,7 +79,10 @@ void Gallery::SetPixelFlag(int32_t format) {
 bool Gallery::Load() {
     if (isBMP) return LoadBMP();
     if (wholeFile) return LoadWholeFile();
-    if (data.empty()) MapFile(name);
+    if (data.empty()) {
+        file = ReadFile(name);
+        data = file;
+    }
     if (data.size() < SpriteHeaderSize) return false;
     flags = ReadNumber<uint32_t>(data, 0);
     if (kind == Background) return AttachTiles();

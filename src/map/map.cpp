@@ -31,6 +31,8 @@ void Map::Reset() {
 
     for (std::vector<RoomCA>& values : cas)
         values.clear();
+    for (std::vector<std::int64_t>& values : smells)
+        values.clear();
     roomsBySlot.clear();
     activeCAs.reset();
     currentCA = 0;

@@ -20,6 +20,7 @@
 #include "map/room.h"
 #include "map/room_grid.h"
 #include "map/route_cache.h"
+#include "map/spread_smell.h"
 
 // How fast rooms of one type take up and lose a property, and how readily it spreads.
 struct CARates {
@@ -282,10 +283,11 @@ public:
     BestNeighbour GetNeighbourWithHighestCA(int roomID, int ca, Directions directions) const;
     BestNeighbour GetNeighbourWithLowestCA(int roomID, int ca, Directions directions) const;
 
-    // What agents emit of a navigable property spreads at once, so that creatures can follow it,
-    // and is taken back by emitting the negative amount.
+    // What agents emit of a navigable property spreads at once, so that creatures can follow it.
+    // Whoever takes back only for a moment may emit the negative amount.
     bool IsNavigable(int ca) const;
-    void EmitCA(int roomID, int ca, float amount);
+    SpreadSmell EmitCA(int roomID, int ca, float amount);
+    void TakeBack(const SpreadSmell& smell);
     void ClearNavigableCAs();
 
     // --- Saving ---
@@ -393,7 +395,8 @@ private:
     template <class IsBetter>
     BestNeighbour FindBestNeighbour(int roomID, int ca, Directions directions,
                                     IsBetter isBetter) const;
-    void CompareEmissions(const Room& room, int ca, float strength);
+    void AddSmell(const Room& room, int ca, std::int64_t units);
+    SpreadSmell CompareEmissions(const Room& room, int ca, float strength);
 
     bool TakeOver(Record& record, int version);
     void AdoptRoom(Room& room);
@@ -422,7 +425,10 @@ private:
 
     // Properties: for each, the rooms by slot; nothing as long as no room has any.
     std::array<std::vector<RoomCA>, caCount> cas;
+    // The values of navigable properties without rounding, in units of SpreadSmell.
+    std::array<std::vector<std::int64_t>, caCount> smells;
     std::vector<Room*> roomsBySlot;
+    std::uint64_t newestRoomNumber = 0;
     std::vector<CARates> rates;  // by property, then type
     std::bitset<caCount> activeCAs;
     int currentCA = 0;

@@ -24,13 +24,21 @@ struct Map::Record {
     std::vector<MetaRoom*> metaRooms;  // by id
     std::vector<int> metaRoomIDs;
     std::vector<Door*> doors;
-    std::vector<std::vector<int>> cells;
+    // Most cells of a large map are empty, and only the others are kept.
+    struct Cell {
+        int place;
+        std::vector<int> rooms;
+    };
+    int cellCount = 0;
+    std::vector<Cell> cells;
     std::vector<CARates> rates = std::vector<CARates>(caCount * roomTypeCount);
     std::vector<Link*> links;
     std::vector<PersistentObject*> carriedObjects;
 
     template <class Stream>
     void Describe(Stream& r);
+    template <class Stream>
+    void DescribeCells(Stream& r);
     template <class Stream>
     void DescribeRates(Stream& r);
     bool IsSound() const;
@@ -111,10 +119,27 @@ void Map::Record::Describe(Stream& r) {
     DescribeTable(r, metaRooms, highestMetaRoomID, maxMetaRooms);
     DescribeIDs(r, metaRoomIDs);
     DescribeObjects(r, doors);
-    r.List(cells, [](auto& each, std::vector<int>& cell) { DescribeIDs(each, cell); });
+    DescribeCells(r);
     DescribeRates(r);
     DescribeObjects(r, links);
     DescribeObjects(r, carriedObjects);
+}
+
+template <class Stream>
+void Map::Record::DescribeCells(Stream& r) {
+    r.Int(cellCount);
+    auto next = cells.begin();
+    for (int place = 0; place < cellCount; ++place) {
+        if constexpr (Stream::Reading()) {
+            std::vector<int> ids;
+            DescribeIDs(r, ids);
+            if (!ids.empty()) cells.push_back({place, std::move(ids)});
+        } else if (next != cells.end() && next->place == place) {
+            DescribeIDs(r, (next++)->rooms);
+        } else {
+            r.Int(0);
+        }
+    }
 }
 
 template <class Stream>
@@ -204,10 +229,13 @@ bool Map::Write(VivarionsArchive& archive) {
     for (const auto& door : doors)
         record.doors.push_back(door.get());
     for (int row = 0; row < grid.Rows(); ++row) {
-        for (int column = 0; column < grid.Columns(); ++column) {
-            std::vector<int>& cell = record.cells.emplace_back();
-            for (const Room* room : grid.RoomsIn(column, row))
-                cell.push_back(room->id);
+        for (int column = 0; column < grid.Columns(); ++column, ++record.cellCount) {
+            const std::vector<const Room*>& here = grid.RoomsIn(column, row);
+            if (here.empty()) continue;
+            std::vector<int>& ids =
+                record.cells.emplace_back(Record::Cell{record.cellCount, {}}).rooms;
+            for (const Room* room : here)
+                ids.push_back(room->id);
         }
     }
     record.rates = rates;
@@ -329,14 +357,14 @@ void Map::AdoptRoom(Room& room) {
 // the rooms that belong there is not believed.
 void Map::RestoreGridOrder(const Record& record) {
     if (record.columns != grid.Columns() || record.rows != grid.Rows() ||
-        record.cells.size() != static_cast<std::size_t>(grid.Columns()) * grid.Rows()) {
+        record.cellCount != grid.Columns() * grid.Rows()) {
         return;
     }
-    for (std::size_t i = 0; i < record.cells.size(); ++i) {
-        const int column = static_cast<int>(i % grid.Columns());
-        const int row = static_cast<int>(i / grid.Columns());
+    for (const auto& [place, ids] : record.cells) {
+        const int column = place % grid.Columns();
+        const int row = place / grid.Columns();
         std::vector<const Room*> stored;
-        for (const int id : record.cells[i])
+        for (const int id : ids)
             stored.push_back(GetRoom(id));
         const std::vector<const Room*>& here = grid.RoomsIn(column, row);
         if (stored != here &&

@@ -254,13 +254,15 @@ void Map::DeleteDoors() {
     DoorsChanged();
 }
 
-// A door to a room that goes becomes a wall again, one with the walls above and below it.
+// A door to a room that goes becomes a wall again, one with the walls above and below it. In a room
+// without width, those of the other side lie there too.
 void Map::CloseDoor(Door& door, Room& owner) {
     (door.firstRoom == owner.id ? door.secondRoom : door.firstRoom) = -1;
     door.kind = Door::wall;
     door.permeability = 0;
     std::erase_if(owner.doors, [&](Door* other) {
-        if (other == &door || !other->IsWall() || other->orientation != door.orientation) {
+        if (other == &door || !other->IsWall() || other->orientation != door.orientation ||
+            other->firstRoom != door.firstRoom) {
             return false;
         }
         const bool before = other->end == door.start;

@@ -59,7 +59,11 @@ RoomCA Map::GetRoomCASlot(int roomID, int ca) const {
 void Map::AddCASlot(Room& room) {
     room.map = this;
     room.slot = static_cast<int>(roomsBySlot.size());
+    room.number = ++newestRoomNumber;
     roomsBySlot.push_back(&room);
+    for (std::vector<std::int64_t>& values : smells) {
+        if (!values.empty()) values.push_back(0);
+    }
     for (std::vector<RoomCA>& values : cas) {
         if (!values.empty()) values.emplace_back();
     }
@@ -67,11 +71,13 @@ void Map::AddCASlot(Room& room) {
 
 // The last room takes the place of the one that goes.
 void Map::RemoveCASlot(const Room& room) {
-    for (std::vector<RoomCA>& values : cas) {
-        if (values.empty()) continue;
+    const auto remove = [&](auto& values) {
+        if (values.empty()) return;
         values[room.slot] = values.back();
         values.pop_back();
-    }
+    };
+    std::for_each(cas.begin(), cas.end(), remove);
+    std::for_each(smells.begin(), smells.end(), remove);
     roomsBySlot[room.slot] = roomsBySlot.back();
     roomsBySlot[room.slot]->slot = room.slot;
     roomsBySlot.pop_back();
@@ -106,6 +112,7 @@ bool Map::SetRoomCA(int roomID, int ca, float value) {
     const Room* room = GetRoom(roomID);
     if (!room || !IsCA(ca)) return false;
     CASlot(*room, ca).value = value;
+    if (!smells[ca].empty()) smells[ca][room->slot] = ToSmellUnits(value);
     activeCAs.set(static_cast<std::size_t>(ca));
     return true;
 }

@@ -1,5 +1,6 @@
 #include <chrono>
 #include <cmath>
+#include <utility>
 
 #include "foundation/log.h"
 #include "map/emission_comparison.h"
@@ -24,6 +25,7 @@ public:
           ratesOfType(&map.rates[emitted * roomTypeCount]),
           stamp(++map.lastStamp) {
         map.CASlot(room, ca);
+        spread.ca = ca;
     }
 
     void SpreadThroughDoors(const Room& start, float amount);
@@ -31,10 +33,15 @@ public:
     void SpreadClassically(const Room& room, float amount, int steps, const Link* cameBy);
 
     std::vector<float> GetValues() const;
-    void SetValues(const std::vector<float>& values);
+    SpreadSmell TakeSpread() { return std::exchange(spread, {ca, {}}); }
 
 private:
-    float& ValueIn(const Room& room) { return map.cas[ca][room.slot].value; }
+    void Give(const Room& room, float amount) {
+        const std::int64_t units = ToSmellUnits(amount);
+        if (units == 0) return;
+        map.AddSmell(room, ca, units);
+        spread.shares.push_back({room.id, room.number, units});
+    }
     // What arrives, through an opening of 0 to 100, of an amount.
     float Pass(int opening, const Room& from, const Room& to, float amount) const {
         return static_cast<float>(opening) *
@@ -56,6 +63,7 @@ private:
     int ca;
     const CARates* ratesOfType;
     std::uint64_t stamp;
+    SpreadSmell spread;
 };
 
 // Room after room through links and doors. Each gets its amount from the one that found it first;
@@ -71,7 +79,7 @@ void Map::Emission::SpreadThroughDoors(const Room& start, float amount) {
     for (int step = 1; step <= reach && !level.empty(); ++step) {
         for (auto carried = level.rbegin(); carried != level.rend(); ++carried) {
             const Room& room = *carried->room;
-            ValueIn(room) += carried->amount;
+            Give(room, carried->amount);
             if (step == reach) continue;
             const auto pass = [&](int id, int opening) {
                 const Room* other = map.GetRoom(id);
@@ -93,7 +101,7 @@ void Map::Emission::SpreadThroughDoors(const Room& start, float amount) {
 void Map::Emission::SpreadAlongFloors(const Room& room, float amount, int steps,
                                       const Link* cameBy) {
     if (!Enter(room)) return;
-    ValueIn(room) += amount;
+    Give(room, amount);
     if (steps == 0) return;
     const auto spreadThroughLinks = [&](const Room& at, const Room& from, float left, int more) {
         for (const Link* link : at.links) {
@@ -111,7 +119,7 @@ void Map::Emission::SpreadAlongFloors(const Room& room, float amount, int steps,
             const Room* next = StepAlongFloor(*current, left, opening);
             if (!next) break;
             carried = Pass(opening, *current, *next, carried);
-            if (Enter(*next)) ValueIn(*next) += carried;
+            if (Enter(*next)) Give(*next, carried);
             if (more == 0) break;
             spreadThroughLinks(*next, *current, carried, more);
             current = next;
@@ -122,7 +130,7 @@ void Map::Emission::SpreadAlongFloors(const Room& room, float amount, int steps,
 // The same, but a room gets something for every way that leads to it.
 void Map::Emission::SpreadClassically(const Room& room, float amount, int steps,
                                       const Link* cameBy) {
-    ValueIn(room) += amount;
+    Give(room, amount);
     if (steps == 0) return;
     const auto spreadThroughLinks = [&](const Room& at, const Room& from, float left, int more) {
         for (const Link* link : at.links) {
@@ -145,7 +153,7 @@ void Map::Emission::SpreadClassically(const Room& room, float amount, int steps,
             if (wraps && std::find(walked.begin(), walked.end(), next) != walked.end()) break;
             walked.push_back(next);
             carried = Pass(opening, *current, *next, carried);
-            ValueIn(*next) += carried;
+            Give(*next, carried);
             if (more > 0) spreadThroughLinks(*next, *current, carried, more);
             current = next;
         }
@@ -159,28 +167,44 @@ std::vector<float> Map::Emission::GetValues() const {
     return values;
 }
 
-void Map::Emission::SetValues(const std::vector<float>& values) {
-    for (std::size_t slot = 0; slot < values.size(); ++slot)
-        map.cas[ca][slot].value = values[slot];
+void Map::AddSmell(const Room& room, int ca, std::int64_t units) {
+    std::vector<std::int64_t>& values = smells[ca];
+    if (values.empty()) {
+        for (const RoomCA& slot : cas[ca])
+            values.push_back(ToSmellUnits(slot.value));
+    }
+    std::int64_t& value = values[room.slot];
+    // Even sums that are too large come back to what they were.
+    value = static_cast<std::int64_t>(static_cast<std::uint64_t>(value) +
+                                      static_cast<std::uint64_t>(units));
+    cas[ca][room.slot].value = static_cast<float>(static_cast<double>(value) / smellUnitsInOne);
 }
 
-void Map::EmitCA(int roomID, int ca, float amount) {
+void Map::TakeBack(const SpreadSmell& smell) {
+    for (const SpreadSmell::Share& share : smell.shares) {
+        const Room* room = GetRoom(share.room);
+        if (room && room->number == share.roomNumber) AddSmell(*room, smell.ca, -share.units);
+    }
+}
+
+SpreadSmell Map::EmitCA(int roomID, int ca, float amount) {
     const Room* room = GetRoom(roomID);
-    if (!room || !IsCA(ca)) return;
+    if (!room || !IsCA(ca)) return {};
     const float strength = amount * GetRates(room->type, ca)->gain * strengthAtHome;
     Emission emission(*this, ca, *room);
     if (GetNavigableCAs().super[static_cast<std::size_t>(ca)]) {
         emission.SpreadThroughDoors(*room, strength);
     } else if (emissionSettings.compare) {
-        CompareEmissions(*room, ca, strength);
+        return CompareEmissions(*room, ca, strength);
     } else if (emissionSettings.classic) {
         emission.SpreadClassically(*room, strength, reach, nullptr);
     } else {
         emission.SpreadAlongFloors(*room, strength, reach, nullptr);
     }
+    return emission.TakeSpread();
 }
 
-void Map::CompareEmissions(const Room& room, int ca, float strength) {
+SpreadSmell Map::CompareEmissions(const Room& room, int ca, float strength) {
     using Spread = void (Emission::*)(const Room&, float, int, const Link*);
     Emission emission(*this, ca, room);
     const std::vector<float> before = emission.GetValues();
@@ -200,10 +224,11 @@ void Map::CompareEmissions(const Room& room, int ca, float strength) {
         return result;
     };
     const auto original = run(&Emission::SpreadClassically);
-    emission.SetValues(before);
+    TakeBack(emission.TakeSpread());
     const auto recursive = run(&Emission::SpreadAlongFloors);
     const std::string line = EmissionComparison::Instance().Add(room.id, ca, original, recursive);
     if (!line.empty()) DebugPrint("%s", line.c_str());
+    return emission.TakeSpread();
 }
 
 void Map::ClearNavigableCAs() {
@@ -211,5 +236,6 @@ void Map::ClearNavigableCAs() {
         if (!IsNavigable(ca)) continue;
         for (RoomCA& room : cas[ca])
             room.value = 0;
+        smells[ca].clear();
     }
 }

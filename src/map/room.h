@@ -136,7 +136,8 @@ private:
     void CollectRightWallSegments();
 
     const Map* map = nullptr;
-    int slot = -1;  // its place in the map's tables of properties
+    int slot = -1;             // its place in the map's tables of properties
+    std::uint64_t number = 0;  // unlike the id, no other room ever gets it
     // The last search that met this room. Searches count up, so nothing needs to be cleared.
     mutable std::uint64_t visited = 0;
     // Properties read from an archive, until the map takes them over: index and values.

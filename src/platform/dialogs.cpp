@@ -37,7 +37,7 @@ std::string Shortened(const std::string& text) {
 }  // namespace
 
 bool CanShowDialogs() {
-    if (Environment("K7Q_DIALOGS") == "0") return false;
+    if (Environment("K7Q_DIALOGS") == "0" || IsEndRequested()) return false;
     std::string_view driver;
     if (const char* current = SDL_GetCurrentVideoDriver()) {
         driver = current;

@@ -8,7 +8,8 @@ struct Dialog {
     std::string text;
     std::vector<std::string> buttons;  // from left to right
     int defaultButton = 0;             // what Enter presses
-    // The answer when nobody can give one: there is no display, or K7Q_DIALOGS is 0.
+    // The answer when nobody can give one: there is no display, K7Q_DIALOGS is 0, or the system
+    // has asked the program to end.
     int answerUnseen = 0;
 };
 

@@ -12,6 +12,7 @@
 namespace {
 
 void (*endFunction)() = nullptr;
+std::atomic<bool> isEndRequested = false;
 std::string childrenFile;
 std::atomic<bool> waitsForDialog = false;
 
@@ -51,6 +52,7 @@ void KillChildren() {
 
 void HandleEndSignal(int) {
     const int before = errno;
+    isEndRequested = true;
     endFunction();
     if (waitsForDialog) KillChildren();
     errno = before;
@@ -75,6 +77,10 @@ void OnEndRequest(void (*function)()) {
     action.sa_handler = HandleEndSignal;
     for (int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction(signal, &action, nullptr);
+}
+
+bool IsEndRequested() {
+    return isEndRequested;
 }
 
 DialogScope::DialogScope() {

@@ -12,6 +12,8 @@ void RedirectOutput(const std::string& outputFile, const std::string& errorFile)
 
 // Calls the function when the user or the system asks the program to end. It may only set flags.
 void OnEndRequest(void (*function)());
+// Whether that has happened. Nobody is there to answer questions any more.
+bool IsEndRequested();
 
 // A dialog is a process of its own, which this one waits for. Meanwhile such a request closes it
 // unanswered.

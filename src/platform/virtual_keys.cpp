@@ -30,7 +30,7 @@ constexpr KeyRange lesserKeys[] = {{13, SDLK_KP_ENTER}, {61, SDLK_KP_EQUALS}, {1
 // Keys that are on neither list have the same number on both sides.
 SDL_Keycode ToKeycode(std::int32_t virtualKey) {
     for (const KeyRange& range : keyRanges) {
-        const std::uint32_t offset = std::uint32_t(virtualKey - range.virtualKey);
+        const std::uint32_t offset = std::uint32_t(virtualKey) - std::uint32_t(range.virtualKey);
         if (offset < range.count) return range.key + offset;
     }
     return static_cast<SDL_Keycode>(virtualKey);
@@ -52,7 +52,7 @@ bool IsKeyDown(std::int32_t virtualKey) {
     int count = 0;
     const bool* held = SDL_GetKeyboardState(&count);
     const auto isHeld = [&](SDL_Scancode code) {
-        return code != SDL_SCANCODE_UNKNOWN && code < count && held[code];
+        return code > SDL_SCANCODE_UNKNOWN && code < count && held[code];
     };
     switch (virtualKey) {
         case Key::shift:

@@ -1,6 +1,8 @@
 #include "script/vexo_machine.h"
 
+#include <chrono>
 #include <istream>
+#include <optional>
 #include <ostream>
 
 #include "agents/agent.h"
@@ -8,6 +10,7 @@
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "platform/dialogs.h"
+#include "platform/process.h"
 #include "script/debug_state.h"
 #include "script/quick_commands.h"
 
@@ -15,10 +18,21 @@ DebugState debugState;
 
 namespace {
 
-constexpr int frozenAfter = 1000000;  // instructions in one call
+constexpr std::int64_t frozenAfter = 1000000;  // instructions in one call
+constexpr int lookAfter = 50000;               // instructions between two looks at the clock
 // Scripts that run scripts take up the program's own stack.
 constexpr int nestingLimit = 64;
 int nesting = 0;
+
+// What the outermost script does until it returns, with all the scripts that it runs meanwhile.
+struct Hold {
+    using Clock = std::chrono::steady_clock;
+    std::optional<Clock::time_point> start;  // none before somebody looks at the clock
+    bool isAllowed = false;                  // the player doesn't mind
+    bool isAborted = false;                  // every script in it ends
+    int scripts = 0;
+};
+Hold hold;
 
 // Keeps alive what a machine runs on, which its own script may let go of. A script that another one
 // runs in the middle of a command can also end agents whose variables that command has in hand:
@@ -29,11 +43,17 @@ public:
         if (nesting >= nestingLimit) {
             throw VEXOMachineRunError("Scripts that run other scripts are nested too deeply");
         }
+        if (nesting == 0) {
+            hold = {};
+            ValueMemory::isLimited = true;
+        }
         if (++nesting == 2) AgentHandle::KeepDeadAgents();
     }
     ~RunGuard() {
         owner = nullptr;
-        if (--nesting == 0) AgentHandle::FreeDeadAgents();
+        if (--nesting > 0) return;
+        ValueMemory::isLimited = false;
+        AgentHandle::FreeDeadAgents();
     }
     RunGuard(const RunGuard&) = delete;
     RunGuard& operator=(const RunGuard&) = delete;
@@ -144,10 +164,14 @@ void VEXOMachine::CopyView(const VEXOMachine& from) {
 void VEXOMachine::UpdateVM(int quanta) {
     if (owner.IsValid() && owner.GetAgentReference().markedForDeath) return;
     if (runState == RunState::Stopped) return;
+    // What an aborted script has started waits for its next tick.
+    if (nesting > 0 && hold.isAborted) return;
     const RunGuard guard(owner, script);
     ++runs;
     quantaLeft = quanta;
     try {
+        // A script may also hold the game by running others without end.
+        if (nesting > 1 && ++hold.scripts % 1000 == 0) CheckPatience();
         Run();
     } catch (const VEXOMachineRunError&) {
         ResumeAfterError();
@@ -161,6 +185,7 @@ void VEXOMachine::UpdateVM(int quanta) {
 void VEXOMachine::Run() {
     const QuickCommand* const quickCommands = GetQuickCommands();
     std::int64_t count = 0;  // somebody may let it run for long
+    int untilLook = lookAfter;
     while (quantaLeft != 0) {
         if (debugState.tackedAgent.GetIdentity()) HoldWhileTacked();
         const Cell* after = nullptr;
@@ -176,7 +201,13 @@ void VEXOMachine::Run() {
         if (!after) instruction->command(*this);
         if (quantaLeft > 0 && !inst) --quantaLeft;
         if (runState != RunState::Running) break;
-        if (++count == frozenAfter && AskAboutFrozenScript()) count = 0;
+        if (hold.isAborted) Abort();
+        if (--untilLook != 0) continue;
+        untilLook = lookAfter;
+        count += lookAfter;
+        const bool isFrozen = count == frozenAfter || (count > frozenAfter && IsEndRequested());
+        if (isFrozen && AskAboutFrozenScript()) count = 0;
+        CheckPatience();
     }
 }
 
@@ -193,7 +224,24 @@ void VEXOMachine::HoldWhileTacked() {
     }
 }
 
-// A script that runs so long in one call freezes the game. True to ask again after as many more.
+// Ends every script that takes part in the hold. None of them can catch that: those that wait for
+// another one end when it returns.
+void VEXOMachine::Abort() {
+    hold.isAborted = true;
+    throw Aborted(RunErrorText(RunError::Stopped));
+}
+
+// Whoever asks the program to end has less patience than a player.
+void VEXOMachine::CheckPatience() {
+    const auto now = Hold::Clock::now();
+    if (!hold.start) hold.start = now;
+    const auto patience = std::chrono::seconds(IsEndRequested() ? 1 : 30);
+    if (now - *hold.start < patience || (hold.isAllowed && !IsEndRequested())) return;
+    hold.isAllowed = !AskAboutFrozenScript();
+    hold.start.reset();
+}
+
+// A script that runs so long freezes the game. True to ask again after as long a time.
 bool VEXOMachine::AskAboutFrozenScript() {
     enum { abort, retry, ignore };
     const int answer =
@@ -202,7 +250,7 @@ bool VEXOMachine::AskAboutFrozenScript() {
                     .buttons = {"Abort", "Retry", "Ignore"},
                     .defaultButton = retry,
                     .answerUnseen = abort});
-    if (answer == abort) ThrowRunError(RunError::Stopped);
+    if (answer == abort) Abort();
     return answer == retry;
 }
 

@@ -41,6 +41,12 @@ public:
         using VEXOMachineRunError::VEXOMachineRunError;
     };
 
+    // The player, or the end of the program, has ended a script that held the game.
+    class Aborted : public VEXOMachineRunError {
+    public:
+        using VEXOMachineRunError::VEXOMachineRunError;
+    };
+
     static constexpr int runToEnd = -1;  // a quanta
     enum class RunState { Stopped, Running, Blocked };
 
@@ -57,6 +63,9 @@ public:
     void UpdateVM(int quanta);
     // Ends the current call of UpdateVM after the running instruction.
     void EndSlice() { quantaLeft = 0; }
+    // For commands that may take long, between their steps: asks the player when the game has stood
+    // still for half a minute.
+    static void CheckPatience();
     bool IsRunning() const { return runState != RunState::Stopped; }
     const ScriptHandle& GetScript() const { return script; }
     // Byte positions in the script's code: of the running instruction, and of what comes next.
@@ -83,6 +92,8 @@ public:
     std::int32_t FetchJump();
     void FetchByteString(std::vector<std::uint8_t>& bytes);
     bool EvaluateCondition();
+    // The next operand, with which the ones behind it begin too.
+    const Cell* PeekOperand() const { return next; }
 
     // Flow. A place in the script is the byte position of an instruction.
     void JumpTo(std::int32_t position);
@@ -98,7 +109,7 @@ public:
     struct ListLoop {
         std::int32_t operands;
         std::size_t size;
-        const void* storage;
+        std::uint64_t identity;
     };
     std::vector<ListLoop>& GetListLoops() { return listLoops; }
     void SetInst(bool on) { inst = on; }
@@ -199,7 +210,8 @@ private:
     void ResumeAfterError();
     [[noreturn]] static void ThrowBadJump();
     [[noreturn]] static void ThrowEmptyStack();
-    bool AskAboutFrozenScript();
+    [[noreturn]] static void Abort();
+    static bool AskAboutFrozenScript();
     void ClearLocals();
     void CopyView(const VEXOMachine& from);
     void Resume(const ScriptHandle& running, std::int32_t position, std::int32_t start,

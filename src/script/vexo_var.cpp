@@ -49,6 +49,7 @@ void VEXOVar::FreeContents() {
     switch (kind) {
         case Kind::String:
         case Kind::Blob:
+            ValueMemory::GiveBack(text->capacity() + ValueMemory::perPiece);
             delete text;
             break;
         case Kind::Agent:
@@ -75,12 +76,33 @@ bool VEXOVar::PrepareNumber(float value) {
     return false;
 }
 
+std::string* VEXOVar::MakeText(std::string value) {
+    ValueMemory::Take(value.capacity() + ValueMemory::perPiece);
+    return new std::string(std::move(value));
+}
+
+// All texts grow here.
+void VEXOVar::ReserveText(std::size_t size) {
+    const std::size_t before = text->capacity();
+    if (size <= before) return;
+    ValueMemory::RequireRoom(size - before);
+    text->reserve(std::max(size, std::min(2 * before, size + ValueMemory::limit / 16)));
+    ValueMemory::GiveBack(before);
+    ValueMemory::Add(text->capacity());
+}
+
+void VEXOVar::AppendString(std::string_view more) {
+    ReserveText(text->size() + more.size());
+    *text += more;
+}
+
 void VEXOVar::SetText(Kind newKind, std::string_view value) {
     if (kind == Kind::Velocity) throw TypeErr("VelocityVariable::Set");
     if (kind == Kind::String || kind == Kind::Blob) {
+        ReserveText(value.size());
         text->assign(value);
     } else {
-        auto* fresh = new std::string(value);
+        auto* fresh = MakeText(std::string(value));
         Free();
         text = fresh;
     }
@@ -99,7 +121,7 @@ void VEXOVar::SetAgent(const AgentHandle& value) {
 
 void VEXOVar::SetList(Sequence value) {
     if (kind == Kind::Velocity) throw TypeErr("VelocityVariable::Set");
-    auto* fresh = new Sequence(std::move(value));
+    auto* fresh = new List(std::move(value));
     Free();
     list = fresh;
     kind = Kind::List;
@@ -122,7 +144,7 @@ void VEXOVar::CopyFrom(const VEXOVar& other) {
             SetAgent(other.agent);
             break;
         case Kind::List:
-            SetList(*other.list);
+            SetList(other.GetList());
             break;
         case Kind::Velocity:
             break;
@@ -213,8 +235,8 @@ bool VEXOVar::Equals(const VEXOVar& a, const VEXOVar& b) {
             }
             return a.agent == b.agent;
         case Kind::List:
-            return std::equal(a.list->begin(), a.list->end(), b.list->begin(), b.list->end(),
-                              Equals);
+            return std::equal(a.GetList().begin(), a.GetList().end(), b.GetList().begin(),
+                              b.GetList().end(), Equals);
         case Kind::Velocity:
             break;
     }
@@ -244,7 +266,7 @@ std::weak_ordering VEXOVar::Order(const VEXOVar& a, const VEXOVar& b) {
             }
             return a.agent.GetIdentity()->GetUniqueId() <=> b.agent.GetIdentity()->GetUniqueId();
         case Kind::List:
-            return OrderLists(*a.list, *b.list, Order);
+            return OrderLists(a.GetList(), b.GetList(), Order);
         case Kind::Velocity:
             break;
     }
@@ -266,7 +288,7 @@ std::weak_ordering VEXOVar::OrderKeys(const VEXOVar& a, const VEXOVar& b) {
         case Kind::Agent:
             return std::compare_three_way()(a.agent.GetIdentity(), b.agent.GetIdentity());
         case Kind::List:
-            return OrderLists(*a.list, *b.list, OrderKeys);
+            return OrderLists(a.GetList(), b.GetList(), OrderKeys);
         case Kind::Velocity:
             break;
     }
@@ -276,7 +298,7 @@ std::weak_ordering VEXOVar::OrderKeys(const VEXOVar& a, const VEXOVar& b) {
 bool VEXOVar::ListDeeperThan(int depth) const {
     if (GetKind() != Kind::List) return depth < 0;
     if (depth <= 0) return true;
-    return std::any_of(list->begin(), list->end(), [depth](const VEXOVar& element) {
+    return std::any_of(GetList().begin(), GetList().end(), [depth](const VEXOVar& element) {
         return element.ListDeeperThan(depth - 1);
     });
 }
@@ -315,8 +337,8 @@ bool VEXOVar::Write(VivarionsArchive& archive) {
             agent.Write(archive);
             break;
         case Kind::List:
-            archive.WriteInt(static_cast<std::int32_t>(list->size()));
-            for (VEXOVar& element : *list)
+            archive.WriteInt(static_cast<std::int32_t>(GetList().size()));
+            for (VEXOVar& element : GetList())
                 element.Write(archive);
             break;
     }

@@ -7,6 +7,7 @@
 
 #include "agents/agent_handle.h"
 #include "foundation/exception.h"
+#include "script/value_memory.h"
 
 class VivarionsArchive;
 
@@ -25,7 +26,7 @@ class VEXOVar {
 public:
     // The codes stand in archives. Velocity is bound to an agent's motion and shows as Integer.
     enum class Kind : std::uint8_t { Integer, Float, String, Agent, List, Blob, Velocity };
-    using Sequence = std::vector<VEXOVar>;
+    using Sequence = std::vector<VEXOVar, ValueAllocator<VEXOVar>>;
 
     class TypeErr : public BasicException {
     public:
@@ -35,13 +36,12 @@ public:
     VEXOVar() noexcept : integer(0) {}
     explicit VEXOVar(std::int32_t value) noexcept : integer(value) {}
     explicit VEXOVar(float value) noexcept : kind(Kind::Float), real(value) {}
-    explicit VEXOVar(std::string value)
-        : kind(Kind::String), text(new std::string(std::move(value))) {}
+    explicit VEXOVar(std::string value) : kind(Kind::String), text(MakeText(std::move(value))) {}
     explicit VEXOVar(const char* value) : VEXOVar(std::string(value)) {}
     explicit VEXOVar(AgentHandle value) noexcept : kind(Kind::Agent), agent(std::move(value)) {
         agent.IsValid();
     }
-    explicit VEXOVar(Sequence value) : kind(Kind::List), list(new Sequence(std::move(value))) {}
+    explicit VEXOVar(Sequence value) : kind(Kind::List), list(new List(std::move(value))) {}
     explicit VEXOVar(const VelocityBinding* binding) noexcept
         : kind(Kind::Velocity), bound(binding) {}
     static VEXOVar MakeBlob(std::string bytes);
@@ -79,11 +79,13 @@ public:
     }
     float GetFloat() const { return kind == Kind::Float && !stale ? real : ConvertToFloat(); }
     const std::string& GetString() const { return *text; }  // of a blob too
-    std::string& GetString() { return *text; }
-    AgentHandle GetAgent() const { return agent; }  // null when the agent is dying
+    std::string& GetString() { return *text; }              // whose length stays
+    AgentHandle GetAgent() const { return agent; }          // null when the agent is dying
     const AgentHandle& GetAgentHandle() const { return agent; }
-    Sequence& GetList() { return *list; }
-    const Sequence& GetList() const { return *list; }
+    Sequence& GetList() { return list->elements; }
+    const Sequence& GetList() const { return list->elements; }
+    // Another one for every list that was ever stored.
+    std::uint64_t GetListIdentity() const { return list->identity; }
 
     // Storing clears the stale mark. A velocity stays bound and takes numbers only.
     void SetInteger(std::int32_t value) {
@@ -100,6 +102,7 @@ public:
     }
     void SetString(std::string_view value) { SetText(Kind::String, value); }
     void SetBlob(std::string_view value) { SetText(Kind::Blob, value); }
+    void AppendString(std::string_view more);  // to a string
     void SetAgent(const AgentHandle& value);
     void SetList(Sequence value);
 
@@ -126,6 +129,15 @@ public:
     static constexpr std::int32_t maxListSize = 1000000;
 
 private:
+    struct List {
+        explicit List(Sequence content) : elements(std::move(content)) {}
+        Sequence elements;
+        const std::uint64_t identity = ++newest;
+        static inline std::uint64_t newest = 0;
+    };
+
+    static std::string* MakeText(std::string value);
+    void ReserveText(std::size_t size);
     static std::weak_ordering Order(const VEXOVar& a, const VEXOVar& b);
     static std::weak_ordering OrderKeys(const VEXOVar& a, const VEXOVar& b);
     void Free() {
@@ -146,7 +158,7 @@ private:
         float real;
         std::string* text;
         AgentHandle agent;
-        Sequence* list;
+        List* list;
         const VelocityBinding* bound;
     };
 };

@@ -29,9 +29,21 @@ bool Remove(std::vector<FilePath>& files, const FilePath& file) {
     return std::erase(files, file) != 0;
 }
 
+// The lists come with worlds that other people made. A world may only have files moved that lie in
+// its own folders.
+bool IsOwnFile(const FilePath& file, const std::string& location) {
+    const std::int32_t kind = file.GetKind();
+    const bool isMade = kind == DirectoryKind::Images || kind == DirectoryKind::Genetics ||
+                        kind == DirectoryKind::Journal;
+    std::string folder;
+    return isMade && IsPlainName(file.GetName()) &&
+           DirectoryManager::GetWorldDirectoryFor(kind, folder, false) &&
+           location.starts_with(folder) && FileExists(location);
+}
+
 // Over a file that is there already. What can't be moved stays.
 void MoveInto(const std::string& folder, const FilePath& file, const std::string& location) {
-    if (FileExists(location)) RenameDurably(location, folder + file.GetName());
+    if (IsOwnFile(file, location)) RenameDurably(location, folder + file.GetName());
 }
 
 template <class Record>

@@ -45,7 +45,7 @@ bool World::SetMetaRoom(int id, int transition, int x, int y, bool centre) {
             x = int(room->cameraPosition.x);
             y = int(room->cameraPosition.y);
         }
-        const auto whole = [](float value) { return int(RoundEven(value)); };
+        const auto whole = [](float value) { return KeepInWorld(RoundToInt32(value)); };
         const int leftEdge = whole(room->left), top = whole(room->top);
         camera.MoveToMetaRoomWithTransition(
             room->background,

@@ -43,6 +43,25 @@ TEST(AgentMovement, ReflectsWithoutPhysics) {
     EXPECT_LT(agent.GetPosition().x, 980);
 }
 
+// It rests until something moves it, and then begins where it fits.
+TEST(AgentMovement, StaysInTheWorldWhenItOutgrowsItsPlace) {
+    AgentWorld world;
+    const AgentHandle ball = world.Add({2, 1, 1}, {300, 479});
+    Agent& agent = ball.GetAgentReference();
+    agent.SetAttributes(physical);
+    world.Tick(400);
+    ASSERT_TRUE(agent.IsAtRest());
+    agent.SetWidth(100);
+    agent.SetHeight(100);
+    world.Tick(2);
+    EXPECT_TRUE(agent.IsAtRest());
+    agent.velocity = {1, 0};
+    agent.atRest = false;
+    world.Tick(100);
+    EXPECT_TRUE(agent.IsAtRest());
+    EXPECT_NEAR(500 - 100, agent.GetPosition().y, 1.2f);
+}
+
 TEST(AgentMovement, StaysInsideWhateverPushesIt) {
     AgentWorld world;
     RandomGenerator::Seed(3);

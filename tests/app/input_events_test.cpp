@@ -83,6 +83,20 @@ TEST(InputEvents, TellPunctuationFromEditingKeys) {
     inputEventQueue.EndTick();
 }
 
+// By the time the events are handled, the player has let go of both keys.
+TEST(InputEvents, GoByTheModifiersOfTheirTime) {
+    const AppState before = appState;
+    keySettings.speedFaster.keys = {33, 0, 0};
+    SDL_Event press = PressedKey(SDLK_PAGEUP);
+    press.key.scancode = SDL_SCANCODE_PAGEUP;
+    press.key.mod = SDL_KMOD_LCTRL;
+    EXPECT_EQ("", Records(press));
+    EXPECT_EQ(40, appState.worldSpeed);
+    press.key.mod = SDL_KMOD_NONE;
+    EXPECT_EQ("1 33 0 0 0;", Records(press));
+    appState = before;
+}
+
 TEST(VirtualKeys, FollowTheCodesOfTheGames) {
     const struct {
         SDL_Keycode key;

@@ -72,6 +72,24 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.ExpectNoErrors();
 }
 
+// Whoever logs out finds the world as it was, also when it stood still.
+TEST(StarterGame, SavesAWorldThatIsHeld) {
+    StarterGame game;
+    int visits = 0;
+    for (const char* hold : {"dbg: paws", "buzz 1000000",
+                             "enum 2 1 11 mesg writ targ 1000 next dbg: paws dbg: tock"}) {
+        game.Start();
+        game.WaitUntil("wnam eq \"Vale\"");
+        game.Ask({"scrp", "2", "1", "11", "1000"}, "inst loop doca 1000000000 ever");
+        game.Ask("setv game \"visits\" " + std::to_string(++visits) + " " + hold);
+        EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+        game.Start();
+        game.WaitUntil("wnam eq \"Vale\"");
+        EXPECT_EQ(std::to_string(visits) + "\n", game.Ask("outv game \"visits\"")) << hold;
+        EXPECT_EQ(0, game.End(SIGTERM));
+    }
+}
+
 // A ball rides up to the ledge of the grotto, and the world is saved when it is halfway.
 TEST(StarterGame, TheLiftGoesOnAfterALoad) {
     const std::string ball = "rtar 2 40 1 ";

@@ -108,7 +108,7 @@ TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
     const std::string numbers = "setv va00 2147483647 setv va01 -2147483648 ";
     for (const char* script :
          {"meta 0 va00 va00 0", "wzom 0.5 va00 va00", "wzom 1.0 va00 5",
-          "snap \"far\" va00 va00 va00 va00 100", "sn32 \"far\" va01 va01 va00 va00 100",
+          "snap \"far\" va00 va00 99 99 100", "sn32 \"far\" va01 va01 99 99 100",
           "line va01 va01 va00 va00 1 2 3 4 5", "shad 10 va01 va01 1", "shad 10 va00 va00 1",
           "trck targ va00 va01 7 99"}) {
         CheckScripts({{numbers + OnAgent(script), ""}});
@@ -138,6 +138,15 @@ TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
         EXPECT_EQ(Sketch(picture, {8, 4, 13, 6}), "rrrrr\nrrggg\n");
         EXPECT_EQ(Sketch(picture, {28, 14, 32, 16}), "ggrr\nrrrr\n");
     }
+    // The player's zoom doesn't matter, but there are limits.
+    CheckScripts({
+        {"wzom 8.0 -1 -1 sn32 \"near\" 310 205 300 200 0", ""},
+        {"snap \"huge\" 310 205 16385 20 0", "", failed},
+    });
+    Gallery* near =
+        SharedGallery::GetGallery(FilePath("near.s32", DirectoryKind::Images).GetLocation());
+    EXPECT_EQ(near->GetBitmap(0)->width, 300);
+    EXPECT_EQ(near->GetBitmap(0)->height, 200);
     // It is shown, so it stays.
     CheckScripts({{"outv loft \"shot\"", "1"}});
 }
@@ -177,6 +186,7 @@ TEST_F(DisplayCommandTest, CheckShaders) {
     const std::string list = "setm va00 {1 2.5} ";
     CheckScripts({
         {OnAgent("setv va00 1 shdr \"glow\" va00"), "Value is not a list", failed},
+        {OnAgent("shdr \"\" {1 2.5}"), ""},
         {OnAgent(list + "shdr \"nothing\" va00"),
          "Shader 'nothing' not found in the Shaders directory", failed},
         {OnAgent(list + "shdr \"Glow\" va00 outs shdr shdr \"\" va00 outs shdr"), "glow"},

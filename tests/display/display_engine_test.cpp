@@ -104,6 +104,39 @@ TEST_F(DisplayTest, UploadsWhatHasChanged) {
     }
 }
 
+// Whole, these would take more than a gigabyte.
+TEST_F(DisplayTest, DrawsWhatShowsOfHugePictures) {
+    const auto tiles = MakeBitmap(2, 2, {red565, green565, blue565, 0xFFFF});
+    const struct {
+        const char* name;
+        int degrees;
+        bool mirror;
+        const char* sketch;
+    } cases[] = {{"upright", 0, false, "rg\nbw\n"},
+                 {"mirrored", 0, true, "gr\nwb\n"},
+                 {"turned", 90, false, "br\nwg\n"},
+                 {"upside down", 180, false, "wb\ngr\n"}};
+    for (const auto& c : cases) {
+        Sprite sprite;
+        sprite.layers[0].plain = tiles.get();
+        sprite.layers[0].mirror = c.mirror;
+        sprite.EditOptions().UseScale = true;
+        sprite.EditOptions().Scale = 10000;
+        sprite.EditOptions().Rotation = c.degrees;
+        sprite.UpdateBounds({399, 299, 401, 301});
+        DrawList::Add(sprite);
+        const Picture window = RenderWindow();
+        for (const int distance : {5, 290}) {
+            const auto at = [&](int x, int y) {
+                return window.At(400 + x * distance, 300 + y * distance);
+            };
+            const Picture corners = {{at(-1, -1), at(1, -1), at(-1, 1), at(1, 1)}, 2, 2};
+            EXPECT_EQ(Sketch(corners, {0, 0, 2, 2}), c.sketch) << c.name << " " << distance;
+        }
+        DrawList::Remove(sprite);
+    }
+}
+
 TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
     const auto dot = MakeBitmap(1, 1, red565);
     Sprite sprite;

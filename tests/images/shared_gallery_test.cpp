@@ -93,6 +93,25 @@ std::string To555(std::string file, bool isBackground = false) {
     return file;
 }
 
+// Authors save their pictures while the game runs.
+TEST_F(SharedGalleryTest, KeepsItsPicturesWhenTheFileChanges) {
+    for (const char* name : {"a.s16", "a.c16", "a.s32", "a.blk"}) {
+        const Drawing dot(128, 128, 0xFF0000FF);
+        const bool isBackground = std::string(name) == "a.blk";
+        folder.Write(name, isBackground                   ? MakeBLK(dot)
+                           : std::string(name) == "a.c16" ? MakeC16({dot})
+                           : std::string(name) == "a.s32" ? MakeS32({dot})
+                                                          : MakeS16({dot}));
+        Gallery* gallery = SharedGallery::GetGallery(folder.Path(name), isBackground);
+        folder.Write(name, "");
+        std::vector<uint32_t> pixels(128 * 128);
+        ASSERT_TRUE(gallery->GetBitmap(0)->GetRGBA(pixels.data())) << name;
+        EXPECT_EQ(pixels.back(), 0xFF0000FF) << name;
+        SharedGallery::Release(gallery);
+        std::filesystem::remove(folder.Path(name));
+    }
+}
+
 TEST_F(SharedGalleryTest, BringsFilesToTheDisplaysFormat) {
     Drawing picture(20, 12);
     picture.FillCircle(9, 6, 5, 0xFF102030);

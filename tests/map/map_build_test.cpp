@@ -48,6 +48,18 @@ TEST_F(MapBuildTest, ADoorInATallWallGoesWithItsRoom) {
     EXPECT_EQ(map.GetDoors().size(), 4u);
 }
 
+// Both of its side walls lie at one x.
+TEST_F(MapBuildTest, ARoomWithoutWidthKeepsItsWalls) {
+    const int wide = map.AddRoom(metaRoom, 100, 300, 100, 200, 500, 800);
+    const int thin = map.AddRoom(metaRoom, 300, 300, 500, 100, 600, 500);
+    EXPECT_EQ(map.GetDoorPermeability(wide, thin), 100);
+    ASSERT_TRUE(map.RemoveRoom(wide));
+    EXPECT_EQ(RoomOf(thin).leftWallSegments.size(), 1u);
+    EXPECT_EQ(RoomOf(thin).rightWallSegments.size(), 1u);
+    Map copy;
+    EXPECT_TRUE(Load(copy, Save(map)));
+}
+
 TEST_F(MapBuildTest, ARoomAPixelBelowStillGetsADoor) {
     const struct {
         int left, top;

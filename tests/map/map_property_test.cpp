@@ -125,6 +125,32 @@ TEST_F(MapPropertyTest, SmellsSpreadAtOnceAndCanBeTakenBack) {
     EXPECT_FALSE(map.GetRoomCAWithoutEmitter(2, heat, 1, value));
 }
 
+// Whatever changed under the emitters, and in whatever order they go.
+TEST_F(MapPropertyTest, NothingSmellsOfWhatIsGone) {
+    AddRow(9);
+    map.SetLink(0, 8, 50);
+    std::vector<SpreadSmell> emitters;
+    for (const int ca : {smell, superSmell}) {
+        map.SetRates(0, ca, 1, 0, 0.7f);
+        for (int i = 0; i < 60; ++i)
+            emitters.push_back(map.EmitCA(i % 9, ca, 0.1f + 0.37f * static_cast<float>(i)));
+    }
+    map.SetDoorPermeability(3, 4, 0);
+    map.SetLink(0, 8, 0);
+    map.SetRates(0, smell, 0.3f, 0, 0.1f);
+    map.SetRoomType(2, 5);
+    map.RemoveRoom(7);
+    EXPECT_EQ(AddBox(0, 500, 100, 600), 7) << "another room with its id";
+    for (std::size_t i = 0; i < emitters.size(); i += 2)
+        map.TakeBack(emitters[i]);
+    for (std::size_t i = 1; i < emitters.size(); i += 2)
+        map.TakeBack(emitters[i]);
+    for (int room = 0; room < 9; ++room) {
+        EXPECT_EQ(ValueOf(room, smell), 0) << room;
+        EXPECT_EQ(ValueOf(room, superSmell), 0) << room;
+    }
+}
+
 TEST_F(MapPropertyTest, ComparingKeepsTheNewWay) {
     // A ring of links is entered again and again by the classic way only.
     AddBox(0, 0, 100, 100);

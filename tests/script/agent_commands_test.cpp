@@ -29,6 +29,19 @@ TEST_F(AgentCommandTest, ConstructorsRunAtOnce) {
           "110"}});
 }
 
+// The checked build stops where numbers overflow.
+TEST_F(AgentCommandTest, TakeAnyNumbers) {
+    CheckScripts({
+        {"outv keyd -2147483648 outv keyd -1", "00"},
+        {ball + "mvto 2147483647.0 500 outv ontv targ 0 mvto -2147483648.0 -2147483648.0 outv ontv "
+                "targ 0",
+         "00"},
+        {ball + "attr 1024 rotn 1000000.0 -2147483648.0 spin 0.4", ""},
+        {"outv addm 2147483000 100 600 600 \"\" meta 1 -1 -1 0", "1"},
+    });
+    Tick();
+}
+
 TEST_F(AgentCommandTest, PlaceAgents) {
     CheckScripts({
         {ball + "outv posl outv post outv posx outv posy outv posr outv posb",

@@ -1,4 +1,5 @@
 #include "script/request_table.h"
+#include "script/vexo_var.h"
 
 TEST(Lists, ChangeTheirItems) {
     CheckScripts({
@@ -39,6 +40,8 @@ TEST(Lists, LoopOverItems) {
          failed},
         {"setm va00 {1 2} elst va01 va02 va00 setm va00 {3 4} next", "List length cannot change",
          failed},
+        {"setm va00 {1 2} elst va01 va02 va00 setm va00 {3 4} setm va00 {1 2} next",
+         "List length cannot change", failed},
         {"setm va00 {1 2} elst va00 va02 va00 next", "ELST loop variable cannot be", failed},
         {"setm va00 {{1} 2} elst elem va00 1 va02 elem va00 0 next outm va00", "{{1}, 1}"},
         {"setm va00 {{1} 2} elst elem va00 1 va02 va00 next", "ELST loop variable cannot be",
@@ -56,4 +59,16 @@ TEST(Lists, KeepTheirLimits) {
         {grow + "setm va01 {1} setm elem va01 0 va00", "List is nested too deeply", failed},
         {"setm va01 {1} setm elem va01 0 " + nested99, ""},
     });
+}
+
+// What has been stored stays readable, and can be made smaller.
+TEST(Lists, AndTextsStopBeforeTheMemoryEnds) {
+    const char* full = "The texts and lists of all scripts together have reached";
+    const std::size_t limit = std::exchange(ValueMemory::limit, 1 << 20);
+    CheckScripts({
+        {"sets va00 \"a\" reps 60 adds va00 va00 repe", full, failed},
+        {"setl va00 addl va00 1 reps 60 addl va00 va00 addl va00 va00 repe", full, failed},
+        {"sets va00 \"a\" reps 15 adds va00 va00 repe outv strl va00", "32768"},
+    });
+    ValueMemory::limit = limit;
 }

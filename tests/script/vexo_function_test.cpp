@@ -1,4 +1,5 @@
 #include "script/request_table.h"
+#include "script/vexo_machine.h"
 #include "world/world.h"
 
 TEST(VEXOFunction, RunsAndInstallsScripts) {
@@ -15,6 +16,8 @@ TEST(VEXOFunction, RunsAndInstallsScripts) {
         {"outs vexo 0 0 0 0 \"outv 1 endm divv va00 0\" 1 1 va00 outs va00", "###Division by zero"},
         {"outs vexo 0 0 0 0 \"divv va00 0\" 0 0 va00", "Division by zero", failed},
         {"outs vexo 0 0 0 0 \"wait 1\" 0 1 va00 outs subs va00 1 12", "###This command"},
+        {"outs vexo 0 0 0 0 \"loop ever\" 0 1 va00", VEXOMachine::RunErrorText(RunError::Stopped),
+         failed},
         {"outs vexo 0 0 0 0 \"nonsense\" 1 0 va00 outs subs va00 1 8", "###Expected"},
         {"outs vexo 0 0 0 0 \"scrp 1 2 3 4\" 0 0 va00 outv va00", "***70"},
         {"outs vexo 0 0 0 0 \"scrp 1 2 3 4\" 1 0 va00", "", failed},
@@ -38,6 +41,7 @@ TEST(VEXOFunction, CannotPullAVariableFromUnderACommand) {
         {"setv game \"x\" stoi vexo 0 0 0 0 \"delg \\\"x\\\"\" 0 0 va01", freed, failed},
         {"setm va00 {1 2} sets elem va00 1 vexo 1 0 0 0 \"setl va00\" 0 0 va01", freed, failed},
         {"sets va00 vexo 1 0 0 0 \"setl va00 outv 1\" 0 0 va01 outs va00", "1"},
+        {"sets va00 \"a\" adds va00 vexo 1 0 0 0 \"setl va00 outv 1\" 0 0 va01 outs va00", "a1"},
         {"setm va00 {{1}} doif elem va00 0 = {1} outv 1 endi", "1"},
         {"outv elem va00 stoi vexo 1 0 0 0 \"setm va00 {5}\" 0 0 va01", "Value is not a list",
          failed},

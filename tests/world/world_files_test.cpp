@@ -200,8 +200,8 @@ TEST_F(WorldFiles, SurvivesEveryFailingStep) {
 TEST_F(WorldFiles, FilesFollowTheSavedState) {
     ASSERT_TRUE(Load());
     const auto make = [&](const char* name) {
+        game.Write(File("Images/" + std::string(name)), "picture");
         const FilePath file(name, DirectoryKind::Images);
-        game.Write("Images/" + std::string(name), "picture");
         world->MarkFileCreated(file);
         return file;
     };
@@ -209,24 +209,46 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
     ASSERT_TRUE(world->Save());
     make("lost.s16");
     ASSERT_TRUE(Load());
-    EXPECT_TRUE(game.Has("Images/kept.s16"));
-    EXPECT_FALSE(game.Has("Images/lost.s16"));
+    EXPECT_TRUE(game.Has(File("Images/kept.s16")));
+    EXPECT_FALSE(game.Has(File("Images/lost.s16")));
     EXPECT_TRUE(game.Has(File("Basement/lost.s16")));
 
     world->MarkFileForBasement(kept);
     ASSERT_TRUE(world->Save());
     for (int load = 0; load < 2; ++load) {
-        EXPECT_TRUE(game.Has("Images/kept.s16"));
+        EXPECT_TRUE(game.Has(File("Images/kept.s16")));
         ASSERT_TRUE(Load());
         ASSERT_TRUE(world->Save());
     }
     EXPECT_TRUE(game.Has(File("Attic/kept.s16")));
 }
 
+// Its lists may name anything.
+TEST_F(WorldFiles, AStrangersWorldMovesOnlyItsOwnFiles) {
+    const FilePath others[] = {{"Mine/SpaceAndAllThatIsOutThere", DirectoryKind::Worlds},
+                               {"Mine/Images/photo.s16", DirectoryKind::Worlds},
+                               {"../Mine/Images/photo.s16", DirectoryKind::Images},
+                               {"hand.s32", DirectoryKind::Images},
+                               {game.Path("machine.cfg"), -1}};
+    for (const char* file : {"SpaceAndAllThatIsOutThere", "Images/photo.s16"})
+        game.Write("My Worlds/Mine/" + std::string(file), "mine");
+    ASSERT_TRUE(Load());
+    for (const FilePath& file : others)
+        world->MarkFileForBasement(file);
+    ASSERT_TRUE(world->Save() && Load() && world->Save() && Load());
+    for (const FilePath& file : others)
+        world->MarkFileCreated(file);
+    ASSERT_TRUE(Load());
+    for (const char* file : {"My Worlds/Mine/SpaceAndAllThatIsOutThere",
+                             "My Worlds/Mine/Images/photo.s16", "Images/hand.s32", "machine.cfg"}) {
+        EXPECT_TRUE(game.Has(file)) << file;
+    }
+}
+
 // A genome goes with the agent that carries it, and not with a copy that couldn't be read.
 TEST_F(WorldFiles, GenomesGoWithTheirAgents) {
-    game.Write("Genetics/first.gen", "dna3gend");
     ASSERT_TRUE(Load());
+    game.Write(File("Genetics/first.gen"), "dna3gend");
     const AgentHandle agent = new Agent;
     AgentManager::Instance().AddAgent(agent);
     agent.GetAgentReference().GetGenomeStore().SetSlot(1, "first");
@@ -237,7 +259,7 @@ TEST_F(WorldFiles, GenomesGoWithTheirAgents) {
         EXPECT_ANY_THROW(ReadAgentCopy(copy.substr(0, size), Mode::CutOut));
     const auto loadTwice = [this] { return world->Save() && Load() && world->Save() && Load(); };
     ASSERT_TRUE(loadTwice());
-    EXPECT_TRUE(game.Has("Genetics/first.gen"));
+    EXPECT_TRUE(game.Has(File("Genetics/first.gen")));
 
     AgentManager::Instance().KillAgent(AgentManager::Instance().FindAgentByMoniker("first"));
     ASSERT_TRUE(loadTwice());

@@ -1,5 +1,8 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <numbers>
+#include <vector>
 
 #include "display/line_pixels.h"
 #include "display/sdl/sdl_display_engine.h"
@@ -24,6 +27,37 @@ uint8_t AlphaFor(int transparency) {
 
 SDL_FRect RectAt(float x, float y, float width, float height) {
     return {x, y, width, height};
+}
+
+// A piece of a stretched picture along one of its axes, and the texels that fill it.
+struct Piece {
+    float from, to;
+    float firstTexel, lastTexel;
+};
+
+// Cuts a length to what shows of it, from low to high. Only the texels at the ends are cut through,
+// so they are pieces of their own. The pieces meet at whole pixels of the screen.
+std::vector<Piece> CutLength(float length, float texels, float low, float high, bool mirrored,
+                             float origin) {
+    const float texel = length / texels;
+    low = std::max(low, 0.0f);
+    high = std::min(high, length);
+    if (low >= high) return {};
+    const float first = std::floor(low / texel);
+    const float last = std::min(std::ceil(high / texel), texels);
+    const std::array<float, 4> edges = {first, std::min(first + 1, last),
+                                        std::max(last - 1, std::min(first + 1, last)), last};
+    const auto place = [&](float edge) {
+        return std::round(origin + std::clamp(edge * texel, low, high)) - origin;
+    };
+    std::vector<Piece> pieces;
+    for (std::size_t i = 1; i < edges.size(); ++i) {
+        const float a = edges[i - 1], b = edges[i];
+        if (place(a) >= place(b)) continue;
+        pieces.push_back(
+            {place(a), place(b), mirrored ? texels - b : a, mirrored ? texels - a : b});
+    }
+    return pieces;
 }
 
 SDL_BlendMode AddedUp(SDL_BlendFactor sourceColour, SDL_BlendFactor targetColour,
@@ -106,12 +140,59 @@ void SDLDisplayEngine::DrawPlaced(SDL_Texture* texture, const Placed& at, float 
     SDL_FRect area = at.area;
     area.x += shiftX;
     area.y += shiftY;
+    constexpr float largestWhole = 4096;
+    if (area.w > largestWhole || area.h > largestWhole) {
+        DrawVisiblePart(texture, area, at.degrees, at.flip);
+        return;
+    }
     if (at.degrees == 0 && at.flip == SDL_FLIP_NONE) {
         SDL_RenderTexture(renderer, texture, nullptr, &area);
         return;
     }
     constexpr SDL_FPoint topLeft = {0, 0};
     SDL_RenderTextureRotated(renderer, texture, nullptr, &area, at.degrees, &topLeft, at.flip);
+}
+
+// The software renderer makes a whole stretched picture before it clips it, and takes gigabytes for
+// a large one.
+void SDLDisplayEngine::DrawVisiblePart(SDL_Texture* texture, const SDL_FRect& area, double degrees,
+                                       SDL_FlipMode flip) {
+    int width = 0, height = 0;
+    float scaleX = 1, scaleY = 1, columns = 0, rows = 0;
+    if (!SDL_GetCurrentRenderOutputSize(renderer, &width, &height) ||
+        !SDL_GetRenderScale(renderer, &scaleX, &scaleY) ||
+        !SDL_GetTextureSize(texture, &columns, &rows) || columns < 1 || rows < 1) {
+        return;
+    }
+    // What the picture's own axes have in view, which run askew when it is turned.
+    const double angle = degrees * std::numbers::pi / 180;
+    const auto cosine = static_cast<float>(std::cos(angle));
+    const auto sine = static_cast<float>(std::sin(angle));
+    float left = area.w, top = area.h, right = 0, bottom = 0;
+    for (const float x : {0.0f, static_cast<float>(width) / scaleX}) {
+        for (const float y : {0.0f, static_cast<float>(height) / scaleY}) {
+            const float along = cosine * (x - area.x) + sine * (y - area.y);
+            const float down = cosine * (y - area.y) - sine * (x - area.x);
+            left = std::min(left, along);
+            right = std::max(right, along);
+            top = std::min(top, down);
+            bottom = std::max(bottom, down);
+        }
+    }
+    constexpr SDL_FPoint topLeft = {0, 0};
+    for (const Piece& row :
+         CutLength(area.h, rows, top, bottom, (flip & SDL_FLIP_VERTICAL) != 0, area.y)) {
+        for (const Piece& column :
+             CutLength(area.w, columns, left, right, (flip & SDL_FLIP_HORIZONTAL) != 0, area.x)) {
+            const SDL_FRect source =
+                RectAt(column.firstTexel, row.firstTexel, column.lastTexel - column.firstTexel,
+                       row.lastTexel - row.firstTexel);
+            const SDL_FRect piece = RectAt(area.x + cosine * column.from - sine * row.from,
+                                           area.y + sine * column.from + cosine * row.from,
+                                           column.to - column.from, row.to - row.from);
+            SDL_RenderTextureRotated(renderer, texture, &source, &piece, degrees, &topLeft, flip);
+        }
+    }
 }
 
 // --- Outlines: the image's silhouette in their colour, drawn all around it ---

@@ -97,6 +97,8 @@ private:
     // --- Drawing ---
     struct Placed;
     void DrawPlaced(SDL_Texture* texture, const Placed& at, float shiftX = 0, float shiftY = 0);
+    void DrawVisiblePart(SDL_Texture* texture, const SDL_FRect& area, double degrees,
+                         SDL_FlipMode flip);
     void DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Point position, const Placed& at,
                   const DrawOptions& options);
     bool DrawWideGlow(Point position, const Placed& at, int radius);

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <functional>
+#include <optional>
 
 #include "foundation/numbers.h"
 #include "script/handlers/handlers.h"
@@ -19,6 +20,17 @@ struct Dividing {
         }
     }
 };
+
+// Whether one of the operands up to the next command does.
+bool RunsScripts(const Cell* operand) {
+    for (; operand->kind != Cell::Command; ++operand) {
+        if (operand->kind == Cell::StringFunction &&
+            operand->stringFunction == GeneralHandlers::StringRV_VEXO) {
+            return true;
+        }
+    }
+    return false;
+}
 
 // The variable is read after the operand, but its kind counts as it was before.
 template <class Operation>
@@ -89,12 +101,14 @@ void GeneralHandlers::Command_ADDS(VEXOMachine& machine) {
     const HeldVariable held(machine);
     if (held.Get().GetKind() != VEXOVar::Kind::String)
         VEXOMachine::ThrowRunError(RunError::NotString);
+    // The text is taken before the operand, in which a script may change it.
+    std::optional<std::string> before;
+    if (RunsScripts(machine.PeekOperand())) before = held.Get().GetString();
     std::string text;
     machine.FetchString(text);
     VEXOVar& variable = held.Get();
-    if (variable.GetKind() != VEXOVar::Kind::String)
-        VEXOMachine::ThrowRunError(RunError::NotString);
-    variable.GetString() += text;
+    if (before) variable.SetString(*before);
+    variable.AppendString(text);
 }
 
 HELP(GeneralHandlers, Command_ADDV) =

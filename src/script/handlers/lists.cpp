@@ -214,7 +214,8 @@ void GeneralHandlers::Command_ELST(VEXOMachine& machine) {
     }
     variables.Show(0);
     GoOnWith(machine, exit, operands, 0);
-    machine.GetListLoops().push_back({operands, list.size(), &list});
+    machine.GetListLoops().push_back(
+        {operands, list.size(), variables.list.Get().GetListIdentity()});
 }
 
 HELP(GeneralHandlers, Command_ELST_NEXT) = "X";
@@ -229,13 +230,14 @@ void GeneralHandlers::Command_ELST_NEXT(VEXOMachine& machine) {
     machine.JumpTo(exit);  // Where the script goes on when the loop is over or fails.
 
     // A loop of a saved world has lost its record.
-    VEXOMachine::ListLoop loop{operands, list.size(), &list};
+    const std::uint64_t identity = variables.list.Get().GetListIdentity();
+    VEXOMachine::ListLoop loop{operands, list.size(), identity};
     auto& loops = machine.GetListLoops();
     if (!loops.empty() && loops.back().operands == operands) {
         loop = loops.back();
         loops.pop_back();
     }
-    if (loop.size != list.size() || loop.storage != &list)
+    if (loop.size != list.size() || loop.identity != identity)
         VEXOMachine::ThrowRunError(RunError::ListChangedInLoop);
     if (index >= list.size()) return;
     variables.Show(index);

@@ -192,6 +192,7 @@ void MapHandlers::Command_CALC(VEXOMachine&) {
         agent->emission.appliedRoom = -1;
         agent->emission.appliedAmount = 0;
         agent->emission.appliedNavigable = false;
+        agent->emission.spread = {};
         agent->emission.state = Agent::Emission::changed;
         agent->UpdateCAEmission();
     }
@@ -219,6 +220,7 @@ void MapHandlers::Command_DOCA(VEXOMachine& machine) {
     }
     Map& map = CurrentMap();
     for (std::int32_t update = 0; update < updates; ++update) {
+        VEXOMachine::CheckPatience();
         for (int step = 0; step < Map::caCount; ++step) {
             const int ca = map.GetCurrentCA();
             for (const Emitter& emitter : emitters[static_cast<std::size_t>(ca)]) {

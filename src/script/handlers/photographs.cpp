@@ -84,6 +84,7 @@ bool WritePhotograph16(const std::string& path, const std::vector<std::uint16_t>
 
 // In the world's journal, with the extension that the picture's kind has.
 std::string JournalPath(std::string name, const char* extension) {
+    MakeSafeFileName(name);
     if (!LowerCased(name).ends_with(extension)) name += extension;
     return PlaceOf(FilePath(name, DirectoryKind::Journal, true));
 }

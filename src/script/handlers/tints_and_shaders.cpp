@@ -39,8 +39,10 @@ struct TintValues {
 };
 
 ShaderParams FetchShaderParams(VEXOMachine& machine) {
-    const HeldVariable variable(machine);
-    VEXOVar::Sequence& list = variable.GetList();
+    VEXOVar value;
+    machine.FetchVariable(value);
+    if (value.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(RunError::NotList);
+    const VEXOVar::Sequence& list = value.GetList();
     ShaderParams params{};
     if (list.size() > params.size()) VEXOMachine::ThrowRunError(RunError::TooManyShaderParameters);
     for (std::size_t i = 0; i < list.size(); ++i) {
