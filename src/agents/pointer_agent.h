@@ -27,6 +27,11 @@ public:
     void StopHoldingHands();
     const AgentHandle& GetHandHolder() const { return handHolder; }
 
+    // Leading a creature by the hand. Only the creature calls the first two.
+    void TakeHand(Creature& creature);  // another one has to let go
+    void LetHandGo();
+    AgentHandle GetHandHolder();  // null when it leads none
+
     void Trash() override;
     void Update() override;
     void MoveTo(Vector2 corner) override;  // the mouse goes with it

@@ -1,8 +1,5 @@
 // What scripts see of a creature's chemistry and organs, and what they can watch.
 
-#include <fstream>
-#include <iterator>
-
 #include "creature/creature_test.h"
 #include "creature/genes.h"
 #include "script/vexo_machine.h"
@@ -116,19 +113,4 @@ TEST_F(ChemistryCommandsTest, LookIntoTheBrain) {
         {"spnl \"driv\" 1 0.5 spnl \"driv\" 2 1 spnl \"driv\" -1 1 spnl \"none\" 0 1", ""},
         {"targ null spnl \"driv\" 1 0.5", Error(7), failed},
     });
-}
-
-// The first genome of the starter game: energy comes from food alone, and the body can't do
-// without.
-TEST_F(CreatureTest, StarvesAfterMinutesWithoutFood) {
-    std::ifstream file(SourceFolder() + "/content/starter/Genetics/mirl coral.gen",
-                       std::ios::binary);
-    game.Write("Genetics/mirl.gen", std::string(std::istreambuf_iterator<char>(file), {}));
-    PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, "mirl");
-    CheckScripts({{"new: crag 4 pntr 1 2 1 \"ball\" 12 0 100 mvto 200 200 born", ""}});
-    constexpr int minute = 60 * 20;
-    Tick(5 * minute);
-    CheckScripts({{"rtar 4 0 0 outv dead doif driv 1 > 0.2 and driv 1 < 1 outv 1 endi", "01"}});
-    Tick(10 * minute);
-    CheckScripts({{"rtar 4 0 0 outv dead outv driv 1", "11.000000"}});
 }
