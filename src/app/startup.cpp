@@ -133,7 +133,7 @@ void LoadProgressIndicator() {
 // Written at every start, since modules and the dialect may have changed.
 void WriteSyntaxFiles() {
     LogStep("Loading syntax tables");
-    const VEXODescription& language = VEXODescription::Get();
+    const VEXODescription& language = VEXODescription::Instance();
     const std::string modules = ModuleRegistry::Instance().Describe();
     appState.languageVersion = App::GetVersionText();
     if (!modules.empty()) appState.languageVersion += " (" + modules + ")";
@@ -175,5 +175,7 @@ bool App::Init() {
     // Every load of a world reads the texts again.
     LogStep("Reinitialising catalogue files");
     LogStep("Loading Startup world");
-    return DoLoadWorld("Startup");
+    if (!DoLoadWorld("Startup")) return false;
+    SetUpSound();
+    return true;
 }
