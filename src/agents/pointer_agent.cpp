@@ -65,8 +65,9 @@ Vector2 PointerAgent::GetInterfaceHotspot() const {
 }
 
 Vector2 PointerAgent::GetHotspotForAgent(const AgentHandle& agent) const {
-    return agent.IsLive() && agent.GetAgentReference().screenLayer == 1 ? GetInterfaceHotspot()
-                                                                        : GetHotspot();
+    return agent.IsLive() && agent.GetAgentReference().screenLayer == ScreenLayer::Screen
+               ? GetInterfaceHotspot()
+               : GetHotspot();
 }
 
 AgentHandle PointerAgent::FindAgentUnderPointer() const {
@@ -313,9 +314,9 @@ bool PointerAgent::ActLeft() {
     return true;
 }
 
-// In the strict dialect whatever lies on top keeps clicks from what is below.
+// In the standard dialect whatever lies on top keeps clicks from what is below.
 AgentHandle PointerAgent::FindClickTarget() {
-    if (appState.dialect != 0) {
+    if (appState.dialect != Dialect::Standard) {
         return FindTopmostAgentUnder(Attribute::activateable, Attribute::activateable);
     }
     const AgentHandle top = FindTopmostAgentUnder(0, 0);

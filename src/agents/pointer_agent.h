@@ -36,7 +36,7 @@ public:
     void HandleDrop(const WorldMessage&) override {}
     Vector2 GetPickupPoint(std::int32_t pose, bool relative) const override;
     std::int32_t GetCarriedAgentPlane() const override;
-    std::int32_t ComputeScreenLayer() override { return 2; }
+    ScreenLayer ComputeScreenLayer() override { return ScreenLayer::Pointer; }
     bool CloneImage(bool onlyCurrentFrame) override;
     void UncloneImage(std::int32_t part) override;
 
