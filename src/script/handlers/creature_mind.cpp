@@ -65,12 +65,7 @@ HELP(CreatureHandlers, IntegerRV_DRVBang) =
     "Returns the number of the drive that is highest in the creature @#TARG@.  Of equal ones it is "
     "the first.";
 std::int32_t CreatureHandlers::IntegerRV_DRVBang(VEXOMachine& machine) {
-    const Creature& creature = RequireCreatureTarg(machine);
-    std::int32_t highest = 0;
-    for (std::int32_t drive = 1; drive < Creature::driveCount; ++drive) {
-        if (creature.GetDriveLevel(drive) > creature.GetDriveLevel(highest)) highest = drive;
-    }
-    return highest;
+    return RequireCreatureTarg(machine).FindHighestDrive();
 }
 
 namespace {
