@@ -40,8 +40,6 @@ void CompoundAgent::TakePrincipalPart(std::unique_ptr<CompoundPart> part, std::i
 }
 
 void CompoundAgent::Trash() {
-    // Scripts of the last moments may still ask for part 0.
-    if (!parts.empty()) parts.resize(1);
     Agent::Trash();
     parts.clear();
 }
@@ -276,7 +274,7 @@ void CompoundAgent::ApplyPlane(std::int32_t plane) {
     Agent::ApplyPlane(plane);
 }
 
-void CompoundAgent::SetImageScreenLayer(std::int32_t layer) {
+void CompoundAgent::SetImageScreenLayer(ScreenLayer layer) {
     ChangeImages(-1, [layer](EntityImage& shown) { shown.SetDrawKind(layer); });
 }
 

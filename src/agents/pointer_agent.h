@@ -27,6 +27,11 @@ public:
     void StopHoldingHands();
     const AgentHandle& GetHandHolder() const { return handHolder; }
 
+    // Leading a creature by the hand. Only the creature calls the first two.
+    void TakeHand(Creature& creature);  // another one has to let go
+    void LetHandGo();
+    AgentHandle GetHandHolder();  // null when it leads none
+
     void Trash() override;
     void Update() override;
     void MoveTo(Vector2 corner) override;  // the mouse goes with it
@@ -36,7 +41,7 @@ public:
     void HandleDrop(const WorldMessage&) override {}
     Vector2 GetPickupPoint(std::int32_t pose, bool relative) const override;
     std::int32_t GetCarriedAgentPlane() const override;
-    std::int32_t ComputeScreenLayer() override { return 2; }
+    ScreenLayer ComputeScreenLayer() override { return ScreenLayer::Pointer; }
     bool CloneImage(bool onlyCurrentFrame) override;
     void UncloneImage(std::int32_t part) override;
 

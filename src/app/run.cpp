@@ -66,7 +66,7 @@ void ReadCommandLine(std::string text) {
 
 void SetUpWindow() {
     SDL_Window* const window =
-        DisplayEngine::Existing() ? DisplayEngine::Existing()->GetWindow() : nullptr;
+        DisplayEngine::Current() ? DisplayEngine::Current()->GetWindow() : nullptr;
     if (!window) return;
     const std::string icon = Configurator::User().GetString("Icon");
     if (!icon.empty()) {

@@ -132,7 +132,7 @@ void LoadProgressIndicator() {
 // Written at every start, since modules and the dialect may have changed.
 void WriteSyntaxFiles() {
     LogStep("Loading syntax tables");
-    const VEXODescription& language = VEXODescription::Get();
+    const VEXODescription& language = VEXODescription::Instance();
     const std::string modules = ModuleRegistry::Instance().Describe();
     appState.languageVersion = App::GetVersionText();
     if (!modules.empty()) appState.languageVersion += " (" + modules + ")";

@@ -162,6 +162,7 @@ protected:
     void Attempt(std::size_t step, const std::function<void()>& run);
     static constexpr std::size_t bodyStep = facultyCount;
     void UpdateFaculties();
+    bool IsTickOfFaculties() const { return tickCounter % 4 == updatePhase; }
     // Closes the monitor and lets go of all others. The faculties themselves stay as long as the
     // creature's memory: one of them may be at work just now, and have brought about the end.
     void ReleaseFaculties();
@@ -175,6 +176,7 @@ protected:
     AgentHandle itAgent;
     bool actionWithoutIt = false;
     Vector2 itPoint;  // the middle of its lower edge, when the faculties were last updated
+    Locus airQuality{1};
 
 private:
     using Faculties = std::array<std::unique_ptr<Faculty>, facultyCount>;
@@ -190,7 +192,6 @@ private:
     std::array<Locus, driveCount> drives;
     Locus constantLocus{1};
     std::array<Locus, 32> floatingLoci;
-    Locus airQuality{1};
     Locus crowdedness;
     Locus spareLocus;
     std::int32_t updatePhase = 0;  // the tick of four on which the faculties are updated

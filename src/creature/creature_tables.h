@@ -18,7 +18,7 @@ struct CreatureTables {
         std::int32_t choice;  // of the agent that stands for it: see SensoryFaculty::Choice
     };
 
-    static const CreatureTables& Get();
+    static const CreatureTables& Instance();
     // Throws Catalogue::Err when a text is missing. False, with everything as it was and after an
     // error dialog, when the categories and their classifiers don't agree. Living creatures get
     // used to the new categories.

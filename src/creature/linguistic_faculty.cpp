@@ -13,7 +13,7 @@
 
 LinguisticFaculty::LinguisticFaculty() {
     const std::size_t sizes[] = {CreatureTables::decisions,
-                                 CreatureTables::Get().categories.size(),
+                                 CreatureTables::Instance().categories.size(),
                                  CreatureFacultyInterface::driveCount,
                                  12,
                                  5,
@@ -56,7 +56,7 @@ std::string LinguisticFaculty::GetBabbleTag() const {
 
 void LinguisticFaculty::FitCategories() {
     std::vector<VocabularyWord>& words = vocabulary[nouns];
-    const std::size_t count = CreatureTables::Get().categories.size();
+    const std::size_t count = CreatureTables::Instance().categories.size();
     while (words.size() < count)
         words.push_back(MakeBabble(nouns));
     words.resize(count);
@@ -85,13 +85,13 @@ void LinguisticFaculty::LearnAllWords() {
         }
     }
     for (std::size_t i = 0; i < vocabulary[nouns].size(); ++i)
-        SetVocabularyWord(nouns, i, CreatureTables::Get().categories[i].name, true);
+        SetVocabularyWord(nouns, i, CreatureTables::Instance().categories[i].name, true);
     LearnNameOfHand();
 }
 
 VocabularyWord* LinguisticFaculty::FindWordForHand() {
     const std::int32_t category = SensoryFaculty::GetCategoryIdOfAgent(PointerAgentHandle);
-    const bool exists = CreatureTables::Get().HasCategory(category);
+    const bool exists = CreatureTables::Instance().HasCategory(category);
     return exists ? &vocabulary[nouns][static_cast<std::size_t>(category)] : nullptr;
 }
 

@@ -233,8 +233,8 @@ void LinguisticFaculty::LearnNounOfSpeaker(const AgentHandle& speaker,
     const std::string text = sentence.GetText().substr(0, sentence.GetText().size() - 1);
     const std::int32_t category = SensoryFaculty::GetCategoryIdOfAgent(speaker);
     const auto place = static_cast<std::size_t>(category);
-    if (CreatureTables::Get().HasCategory(category) && !IsHand(speaker) &&
-        (!IsCreature(speaker) || text == CreatureTables::Get().categories[place].name)) {
+    if (CreatureTables::Instance().HasCategory(category) && !IsHand(speaker) &&
+        (!IsCreature(speaker) || text == CreatureTables::Instance().categories[place].name)) {
         vocabulary[nouns][place].Reinforce(text);
         QueueSentence({.text = vocabulary[nouns][place].learnedWord, .delay = usualDelay});
     }

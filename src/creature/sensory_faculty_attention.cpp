@@ -23,7 +23,7 @@ std::int32_t SensoryFaculty::GetCategoryIdOfAgent(const AgentHandle& handle) {
 
 std::int32_t SensoryFaculty::GetCategoryIdOfAgent(Agent& agent) {
     if (agent.categoryOverride >= 0) return agent.categoryOverride;
-    const CreatureTables& tables = CreatureTables::Get();
+    const CreatureTables& tables = CreatureTables::Instance();
     if (agent.categoryEdition != tables.edition) {
         agent.categoryEdition = tables.edition;
         agent.cachedCategory = tables.FindCategory(agent.GetClassifier());
@@ -32,7 +32,7 @@ std::int32_t SensoryFaculty::GetCategoryIdOfAgent(Agent& agent) {
 }
 
 void SensoryFaculty::FitCategories() {
-    const auto& categories = CreatureTables::Get().categories;
+    const auto& categories = CreatureTables::Instance().categories;
     agentsInMind.resize(categories.size());
     for (std::size_t i = categoryAlgorithms.size(); i < categories.size(); ++i)
         categoryAlgorithms.push_back(categories[i].choice);
@@ -42,7 +42,7 @@ void SensoryFaculty::FitCategories() {
 // ---- Seeing -------------------------------------------------------------------------------------
 
 void SensoryFaculty::LookAround() {
-    const CreatureTables& tables = CreatureTables::Get();
+    const CreatureTables& tables = CreatureTables::Instance();
     seenAgents.clear();
     for (Agent* near : nearAgents) {
         const std::int32_t category = GetCategoryIdOfAgent(*near);
@@ -69,7 +69,7 @@ void SensoryFaculty::ChooseAgentsInMind() {
     // What it has in its hand it can't overlook.
     const AgentHandle carried = agent->GetCarried();
     const std::int32_t category = GetCategoryIdOfAgent(carried);
-    if (CreatureTables::Get().HasCategory(category) &&
+    if (CreatureTables::Instance().HasCategory(category) &&
         !carried.GetAgentReference().TestAttributes(Attribute::invisible)) {
         agentsInMind[static_cast<std::size_t>(category)] = carried;
     }
@@ -232,7 +232,7 @@ bool SensoryFaculty::CanNotice(const AgentHandle& noticed) const {
 }
 
 bool SensoryFaculty::TakeInMind(std::int32_t category, const AgentHandle& noticed) {
-    if (!CreatureTables::Get().HasCategory(category)) return false;
+    if (!CreatureTables::Instance().HasCategory(category)) return false;
     AgentHandle& inMind = agentsInMind[static_cast<std::size_t>(category)];
     return !(std::exchange(inMind, noticed) == noticed);
 }

@@ -110,7 +110,7 @@ void SensoryFaculty::JudgeByKinship(std::int32_t place, const AgentHandle& met) 
 
 // The brain is to find out what comes of being good or bad to that category.
 void SensoryFaculty::ExpectGoodAndBad(std::int32_t category) {
-    const CreatureTables& tables = CreatureTables::Get();
+    const CreatureTables& tables = CreatureTables::Instance();
     if (!tables.HasCategory(category)) return;
     const Catalogue& catalogue = Catalogue::Instance();
     for (const char* tag : {"Bad Action Script", "Good Action Script"}) {

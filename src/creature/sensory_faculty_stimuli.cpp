@@ -211,7 +211,7 @@ bool SensoryFaculty::IsOwnDoing(DriveChangeResult& result, std::int32_t scriptNu
     }
     const auto decision = static_cast<std::size_t>(creature->GetMotorFaculty().decision);
     result.expectedScript = decision < CreatureTables::decisions
-                                ? CreatureTables::Get().agentScripts[decision]
+                                ? CreatureTables::Instance().agentScripts[decision]
                                 : -1;
     result.actualScript = scriptNumber;
     const bool isAction = scriptNumber == result.expectedScript && scriptNumber != -1;

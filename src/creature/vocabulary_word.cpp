@@ -48,7 +48,7 @@ void VocabularyWord::Reinforce(const std::string& heard) {
 // Children soften one sound of a word, the first that they have trouble with.
 void VocabularyWord::ApplyConversionChunks() {
     learnedWord = word;
-    for (const auto& [from, to] : CreatureTables::Get().babyTalk) {
+    for (const auto& [from, to] : CreatureTables::Instance().babyTalk) {
         const std::size_t place = learnedWord.find(from);
         if (place == std::string::npos) continue;
         learnedWord.replace(place, from.size(), to);
@@ -59,7 +59,7 @@ void VocabularyWord::ApplyConversionChunks() {
 // The beginning of the word up to its first vowel, or to the first consonant behind one; said twice
 // when it is short.
 void VocabularyWord::MakeBabble() {
-    const CreatureTables& tables = CreatureTables::Get();
+    const CreatureTables& tables = CreatureTables::Instance();
     std::size_t last = word.find_first_of(tables.vowels);
     if (last == 0) last = word.find_first_of(tables.consonants);
     learnedWord = last == std::string::npos ? word : word.substr(0, last + 1);

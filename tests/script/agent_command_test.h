@@ -54,7 +54,8 @@ protected:
     GameFolder game;
     PlainCatalogue catalogue{
         "TAG \"Pointer Information\" \"2 1 1\" \"2 2\" \"hand\"\n"
-        "TAG \"display_engine\" \"\" \"no gallery %s\" \"no file %s\"\n"};
+        "TAG \"display_engine\" \"\" \"no gallery %s\" \"no file %s\"\n"
+        "TAG \"Navigable CA Indices\" \"5\"\n"};
     World world;
 };
 

@@ -6,7 +6,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/strings.h"
-#include "images/gallery.h"
+#include "images/shared_gallery.h"
 #include "platform/paths.h"
 #include "world/world.h"
 
@@ -45,6 +45,9 @@ bool IsOneSided(std::int32_t part) {
 BodyPart::BodyPart() : overlay(std::make_unique<BodyPartOverlay>(*this)) {}
 
 void BodyPart::TakeLook(const Images& images, const PartLook& newLook) {
+    // The new gallery may have the name of the old one.
+    sprite.RebindGallery(sprite.gallery);
+    SharedGallery::Release(std::exchange(sprite.gallery, nullptr));
     if (!ChangeGalleryAndBase(images.gallery, images.first, images.count)) {
         ErrorMessageHandler::Throw("display_engine", 1, "BodyPart::BodyPart",
                                    images.gallery.GetName());
@@ -163,8 +166,7 @@ std::vector<std::uint8_t> BodyPart::ReadJointsFile(std::size_t numbersInLine) co
 
 template <class Record>
 void BodyPart::Describe(Record& r) {
-    constexpr std::int32_t village = 1;
-    const bool oldVillage = r.Version() < 24 && appState.dialect == village;
+    const bool oldVillage = r.Version() < 24 && appState.dialect == Dialect::Village;
     std::int32_t unused = 0;
     r.Int(angle);
     r.Int(poseOffset);

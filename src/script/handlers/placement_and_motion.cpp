@@ -3,13 +3,16 @@
 
 #include "agents/screen_space.h"
 #include "script/handlers/agent_access.h"
+#include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
 
 namespace {
 
 [[noreturn]] void RefuseMove(const Agent& agent, Vector2 place) {
-    const int error = agent.GetMovementState() == Movement::inVehicle ? 25 : 24;
+    const RunError error = agent.GetMovementState() == Movement::inVehicle
+                               ? RunError::OutsideRoomsInVehicle
+                               : RunError::OutsideRooms;
     VEXOMachine::ThrowRunError(error, double{place.x}, double{place.y});
 }
 
@@ -40,7 +43,7 @@ void Place(Agent& agent, Vector2 place, bool onScreen) {
         agent.KeepFloatOffset(place);
         agent.UpdateFloatingPosition();
     } else {
-        if (agent.HasType(skeletalCreatureBit)) VEXOMachine::ThrowRunError(87);
+        if (agent.HasType(skeletalCreatureBit)) VEXOMachine::ThrowRunError(RunError::HasSkeleton);
         if (!agent.TestMoveTo(place, false)) RefuseMove(agent, place);
         agent.MoveTo(place);
         agent.WrapIntoMetaRoom(metaRoom);
@@ -111,9 +114,10 @@ void AgentHandlers::Command_MVSF(VEXOMachine& machine) {
     const float x = machine.FetchFloat();
     const float y = machine.FetchFloat();
     Agent& agent = *target;
-    if (agent.GetMovementState() != Movement::autonomous) VEXOMachine::ThrowRunError(113);
+    if (agent.GetMovementState() != Movement::autonomous)
+        VEXOMachine::ThrowRunError(RunError::NotFree);
     if (!agent.MoveToSafePositionNear({x, y})) {
-        VEXOMachine::ThrowRunError(114, double{x}, double{y});
+        VEXOMachine::ThrowRunError(RunError::NoSafePlace, double{x}, double{y});
     }
     agent.notYetPlaced = false;
 }
@@ -128,7 +132,7 @@ void AgentHandlers::Command_PERM(VEXOMachine& machine) {
     agent.permeability = std::clamp(permeability, 1, 100);
     if (agent.TestAttributes(Attribute::sufferCollisions) && !agent.notYetPlaced &&
         !agent.TestCurrentPosition(true)) {
-        VEXOMachine::ThrowRunError(23, permeability);
+        VEXOMachine::ThrowRunError(RunError::OutsideRoomsThen, permeability);
     }
 }
 
@@ -179,4 +183,32 @@ void AgentHandlers::Command_DCOR(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t on = machine.FetchInteger();
     (*target).showCore = on != 0;
+}
+
+HELP(CreatureHandlers, Command_MVFT) =
+    "Puts the foot that the target creature stands on to x y, from where it falls to the floor.  "
+    "An "
+    "error when the creature doesn't fit there.  Nothing happens while the player leads it by the "
+    "hand.  Other agents are placed with @#MVTO@.";
+void CreatureHandlers::Command_MVFT(VEXOMachine& machine) {
+    Vector2 point;
+    point.x = machine.FetchFloat();
+    point.y = machine.FetchFloat();
+    Creature& creature = RequireCreatureTarg(machine);
+    const std::int32_t metaRoom = WrapPlace(creature, point);
+    if (creature.IsHoldingHands()) return;
+    if (!creature.TestDownFootAt(point, false)) RefuseMove(creature, point);
+    creature.MoveDownFootTo(point);
+    creature.WrapIntoMetaRoom(metaRoom);
+    creature.notYetPlaced = false;
+    creature.atRest = false;
+}
+
+HELP(AgentHandlers, IntegerRV_TMVF) =
+    "Returns 1 if the target creature would fit there with the foot that it stands on at x y, as "
+    "@#MVFT@ would put it; 0 if not.";
+std::int32_t AgentHandlers::IntegerRV_TMVF(VEXOMachine& machine) {
+    const float x = machine.FetchFloat();
+    const float y = machine.FetchFloat();
+    return RequireCreatureTarg(machine).TestDownFootAt({x, y}, true);
 }
