@@ -514,6 +514,7 @@ private:
     void BumpInto(Agent& other, Vector2 otherCentre, Vector2 from);
 
     // Place
+    std::int32_t FindRoomAtCentre();  // or -1
     std::int32_t GetMetaRoomForCoreAt(Vector2 corner) const;
     bool MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom);
     void MoveFromPointer(const Agent& pointer);

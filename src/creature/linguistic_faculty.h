@@ -47,6 +47,7 @@ public:
         unwell
     };
     static constexpr std::int32_t anyDrive = -1;
+    static constexpr std::int32_t usualDelay = 4;  // before it speaks, in updates
 
     LinguisticFaculty();
     PERSISTENT_MEMBERS(LinguisticFaculty)
@@ -72,7 +73,7 @@ public:
 
     // ---- Speaking -------------------------------------------------------------------------------
 
-    // Delays are in updates. Who answers a reply would never come to an end.
+    // Nobody answers a reply: there would be no end.
     void DescribeCurrentAction();
     void ExpressNeed(std::int32_t drive, std::int32_t delay, bool isReply);
     void StateOpinionAbout(const AgentHandle& other, std::int32_t delay, bool isReply);

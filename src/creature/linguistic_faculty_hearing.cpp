@@ -31,7 +31,6 @@ enum : std::int32_t {
     wasBlamed = 42
 };
 constexpr std::int32_t none = -1;
-constexpr std::int32_t usualDelay = 4;
 constexpr std::int32_t delayToCreature = 9;
 
 bool IsCreature(const AgentHandle& speaker) {

@@ -16,12 +16,6 @@
 #include "map/map.h"
 #include "world/world.h"
 
-namespace {
-
-constexpr std::int32_t usualDelay = 4;
-
-}  // namespace
-
 // ---- Composing ----------------------------------------------------------------------------------
 
 // The word of each letter with a space behind it, also when it is an empty one. Whoever says his

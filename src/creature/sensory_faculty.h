@@ -89,6 +89,8 @@ public:
     // What the creature thinks of somebody: whether it likes him, and a second look at that. 0
     // and 0 for strangers.
     std::pair<float, float> GetFriendOrFoeOpinion(const AgentHandle& agent);
+    // The brain is to learn from what just happened what to think of him.
+    void LearnAbout(const AgentHandle& known);
     void ForgetDead(const AgentHandle& dead);
     // For one that has come into a world: it and those who are there know each other again.
     void MeetAgain();

@@ -18,7 +18,14 @@
 namespace {
 
 // What the neurons of this lobe, one for each acquaintance, are told.
-enum State { opinion = 0, secondOpinion = 2, stranger = 4, isHere = 5, isNew = 7 };
+enum State {
+    opinion = 0,
+    secondOpinion = 2,
+    isLearnt = 3,
+    stranger = 4,
+    isHere = 5,
+    isNew = 7
+};
 
 void SetState(Brain& brain, const char* lobeToken, std::int32_t neuron, State state, float value) {
     Lobe& lobe = brain.GetLobeFromToken(lobeToken);
@@ -44,6 +51,10 @@ std::pair<float, float> SensoryFaculty::GetFriendOrFoeOpinion(const AgentHandle&
     const Lobe& lobe = creature->GetBrain().GetLobeFromToken("forf");
     if (!lobe.HasNeuron(place)) return {0, 0};
     return {lobe.State(place, opinion), lobe.State(place, secondOpinion)};
+}
+
+void SensoryFaculty::LearnAbout(const AgentHandle& known) {
+    SetState(creature->GetBrain(), "forf", FindAcquaintance(known), isLearnt, 1);
 }
 
 // ---- Getting to know somebody -------------------------------------------------------------------

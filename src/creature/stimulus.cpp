@@ -58,8 +58,9 @@ void DeliverStimulus(const Stimulus& stimulus) {
 std::int32_t ChemicalFromGeneByte(std::int32_t number) {
     constexpr std::int32_t drives = 108;
     constexpr std::int32_t firstDriveChemical = 148;
-    if (number < 0 || number >= 255) return 0;
-    return number < drives ? number + firstDriveChemical : number - drives + 1;
+    const std::int32_t chemical =
+        number < drives ? number + firstDriveChemical : number - drives + 1;
+    return number != 255 && Chemicals::Exists(chemical) ? chemical : 0;
 }
 
 template <class Record>
