@@ -171,5 +171,7 @@ bool App::Init() {
     // Every load of a world reads the texts again.
     LogStep("Reinitialising catalogue files");
     LogStep("Loading Startup world");
-    return DoLoadWorld("Startup");
+    if (!DoLoadWorld("Startup")) return false;
+    SetUpSound();
+    return true;
 }

@@ -31,6 +31,7 @@ bool TryBothVersions(const std::string& name, bool useBackup) {
 }  // namespace
 
 bool App::DoLoadWorld(const std::string& name) {
+    ResetSound();
     // The world may bring texts of its own.
     DirectoryManager::SetCurrentWorld(name);
     InitLocalisation();
