@@ -10,8 +10,8 @@
 
 namespace {
 
-// A long row of rooms with so many creatures in it. Each has a hundred agents in reach, half of them
-// creatures where there are enough.
+// A long row of rooms with so many creatures in it. Each has a hundred agents in reach, half of
+// them creatures where there are enough.
 class Crowd {
 public:
     explicit Crowd(int count) {

@@ -37,7 +37,7 @@ struct CreatureTables {
     std::vector<std::pair<std::string, std::string>> babyTalk;  // from, to
     std::string vowels = "aeiouAEIOU";
     std::string consonants = "bcdfghjklmnpqrstvwxyzBCDFGHJKLMNPQRSTVWXYZ";
-    std::array<std::int32_t, decisions> actionScripts{};        // the script of the creature itself
-    std::array<std::int32_t, decisions> agentScripts{};  // the one of the agent that it acts on
+    std::array<std::int32_t, decisions> actionScripts{};  // the script of the creature itself
+    std::array<std::int32_t, decisions> agentScripts{};   // the one of the agent that it acts on
     std::map<std::int32_t, std::int32_t> decisionOfActionScript;
 };

@@ -34,8 +34,8 @@ HeardSentence::HeardSentence(std::string_view spoken) {
 }
 
 bool HeardSentence::MayHold(const std::string& word) const {
-    return !word.empty() && lastLetters[CodeOf(word.back())] && firstLetters[CodeOf(word.front())] &&
-           text.find(word) != std::string::npos;
+    return !word.empty() && lastLetters[CodeOf(word.back())] &&
+           firstLetters[CodeOf(word.front())] && text.find(word) != std::string::npos;
 }
 
 void HeardSentence::FindLesson() {

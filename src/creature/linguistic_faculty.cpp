@@ -110,8 +110,7 @@ void LinguisticFaculty::RenameHand(const std::string& from, const std::string& t
 void LinguisticFaculty::Update() {
     const LifeFaculty::State state = creature->GetLifeFaculty().GetState();
     if (state != LifeFaculty::alert && state != LifeFaculty::zombie) return;
-    if (pendingCommand.verb != -1 &&
-        pendingCommand.noun == creature->GetMotorFaculty().attention) {
+    if (pendingCommand.verb != -1 && pendingCommand.noun == creature->GetMotorFaculty().attention) {
         Brain& brain = creature->GetBrain();
         brain.AddLobeInput("verb", pendingCommand.verb, pendingCommand.verbAmount);
         brain.AddLobeInput("noun", pendingCommand.noun, pendingCommand.nounAmount);

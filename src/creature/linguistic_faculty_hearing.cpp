@@ -212,8 +212,7 @@ LinguisticFaculty::Meaning LinguisticFaculty::Parse(const AgentHandle& speaker,
 // Somebody who says what he does teaches the words for it, if he knows them better.
 void LinguisticFaculty::LearnFromSpeaker(const Stimulus& stimulus, const Meaning& meaning) {
     if (!stimulus.from.IsLive() || !IsCreature(stimulus.from)) return;
-    const LinguisticFaculty& teacher =
-        stimulus.from.GetCreatureReference().GetLinguisticFaculty();
+    const LinguisticFaculty& teacher = stimulus.from.GetCreatureReference().GetLinguisticFaculty();
     const auto learn = [&](WordClass wordClass, std::int32_t entry) {
         const auto place = static_cast<std::size_t>(entry);
         if (place >= vocabulary[wordClass].size() || entry == meaning[wordClass]) return;
@@ -363,14 +362,14 @@ bool LinguisticFaculty::Advise(const AgentHandle& speaker, std::int32_t drive) {
                     return nullptr;
             }
         });
-    QueueSentence({.text = text, .isForCreatures = true, .delay = delayToCreature, .isReply = true});
+    QueueSentence(
+        {.text = text, .isForCreatures = true, .delay = delayToCreature, .isReply = true});
     return true;
 }
 
 void LinguisticFaculty::LookWhereHandPoints(Reaction& reaction) {
     SensoryFaculty& senses = creature->GetSensoryFaculty();
-    const AgentHandle shown =
-        PointerAgentHandle.GetPointerAgentReference().FindAgentUnderPointer();
+    const AgentHandle shown = PointerAgentHandle.GetPointerAgentReference().FindAgentUnderPointer();
     if (reaction.noun == none) {
         reaction.noun = shown.IsLive() ? senses.NoticeAgent(shown)
                                        : SensoryFaculty::GetCategoryIdOfAgent(PointerAgentHandle);

@@ -51,9 +51,8 @@ void LinguisticFaculty::DescribeCurrentAction() {
         MotorFaculty::NeedsIt(motor.decision) ? FindNoun(motor.attention) : nullptr;
     std::string pattern = LocaliseSyntax("pvn");
     constexpr std::uint32_t oneInThree = 0x5555FFFF;
-    std::erase_if(pattern, [](char letter) {
-        return letter == 'p' && RandomGenerator::Next() > oneInThree;
-    });
+    std::erase_if(
+        pattern, [](char letter) { return letter == 'p' && RandomGenerator::Next() > oneInThree; });
     const std::string text = Compose(pattern, [&](char letter) -> const VocabularyWord* {
         if (letter == 'v') return &vocabulary[verbs][action];
         return letter == 'n' ? noun : nullptr;
@@ -176,8 +175,8 @@ void LinguisticFaculty::SayAloud(const std::string& text) {
         if (!voiceLoaded || voiceLifeStage < stage) {
             const auto sex = static_cast<std::int32_t>(agent->GetClassifier().species);
             Voice& voice = agent->GetVoice();
-            const bool hasOwn = life.variant != 0 && voice.TryCreatureVoice(agent->GetGenus(),
-                                                                            life.variant, sex, stage);
+            const bool hasOwn = life.variant != 0 &&
+                                voice.TryCreatureVoice(agent->GetGenus(), life.variant, sex, stage);
             if (!hasOwn && !voice.SetCreatureVoice(agent->GetGenus(), sex, stage)) return;
             voiceLoaded = true;
             voiceLifeStage = stage;

@@ -35,7 +35,8 @@ bool MotorFaculty::NeedsIt(std::int32_t decision) {
 
 std::int32_t MotorFaculty::DecisionOfNeuron(std::int32_t neuron) {
     const auto place = static_cast<std::size_t>(neuron);
-    return place < CreatureTables::decisions ? CreatureTables::Instance().actionScripts[place] : none;
+    return place < CreatureTables::decisions ? CreatureTables::Instance().actionScripts[place]
+                                             : none;
 }
 
 float* MotorFaculty::GetLocusAddress(const LocusName& name) {

@@ -36,9 +36,8 @@ Agent& SensoryFaculty::GetSelf() const {
 }
 
 float SensoryFaculty::GetWidthBetween(const Agent& other) const {
-    return std::abs(World::Current()->GetMap().ShortestDeltaX(agent->GetCentre(), other.GetCentre(),
-                                                              agent->GetPosition().x,
-                                                              other.GetPosition().x));
+    return std::abs(World::Current()->GetMap().ShortestDeltaX(
+        agent->GetCentre(), other.GetCentre(), agent->GetPosition().x, other.GetPosition().x));
 }
 
 // ---- Updates ------------------------------------------------------------------------------------

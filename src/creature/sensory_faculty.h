@@ -42,7 +42,8 @@ struct DriveChangeResult {
 // remember one by one, as friends or foes.
 class SensoryFaculty : public Faculty {
 public:
-    // Reads from the catalogue which chemical goes with each drive, and throws when that is missing.
+    // Reads from the catalogue which chemical goes with each drive, and throws when that is
+    // missing.
     SensoryFaculty();
     PERSISTENT_MEMBERS(SensoryFaculty)
 
@@ -80,7 +81,7 @@ public:
     // name stays, in case he comes back.
     struct Acquaintance {
         AgentHandle agent;
-        std::string name;  // his moniker; of the hand, the world's identifier
+        std::string name;      // his moniker; of the hand, the world's identifier
         std::int32_t age = 0;  // of the creature when they met
     };
     // Before the creature meets anybody: the brain says how many it can know.
@@ -109,7 +110,7 @@ public:
     DriveChangeResult ApplyDriveChange(std::int32_t chemical, float change,
                                        std::int32_t scriptNumber, const AgentHandle& from);
 
-    std::array<Stimulus, 99> stimulusTable;  // what each numbered stimulus does to this creature
+    std::array<Stimulus, 99> stimulusTable;    // what each numbered stimulus does to this creature
     std::vector<std::int32_t> driveChemicals;  // by drive
 
 private:

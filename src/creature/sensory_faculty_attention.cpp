@@ -145,9 +145,8 @@ Agent* SensoryFaculty::ChooseNearestInRoom(Seen seen) const {
 
 Agent* SensoryFaculty::ChooseNearestToGround(Seen seen) const {
     const float ground = agent->GetPosition().y + agent->GetHeight();
-    return FindLeast(seen, [ground](const Agent& each) {
-        return std::abs(ground - each.GetBottomCentre().y);
-    });
+    return FindLeast(
+        seen, [ground](const Agent& each) { return std::abs(ground - each.GetBottomCentre().y); });
 }
 
 // While the creature is at something, it stays with what it had in mind.

@@ -18,14 +18,7 @@
 namespace {
 
 // What the neurons of this lobe, one for each acquaintance, are told.
-enum State {
-    opinion = 0,
-    secondOpinion = 2,
-    isLearnt = 3,
-    stranger = 4,
-    isHere = 5,
-    isNew = 7
-};
+enum State { opinion = 0, secondOpinion = 2, isLearnt = 3, stranger = 4, isHere = 5, isNew = 7 };
 
 void SetState(Brain& brain, const char* lobeToken, std::int32_t neuron, State state, float value) {
     Lobe& lobe = brain.GetLobeFromToken(lobeToken);
@@ -76,8 +69,8 @@ void SensoryFaculty::IntroduceToFriendOrFoe(const AgentHandle& met) {
     if (place < 0) return;
 
     acquaintances[static_cast<std::size_t>(place)] = {
-        met, isCreature ? met.GetCreatureReference().GetMoniker()
-                        : World::Current()->uniqueIdentifier,
+        met,
+        isCreature ? met.GetCreatureReference().GetMoniker() : World::Current()->uniqueIdentifier,
         creature->GetLifeFaculty().ageInTicks};
     if (isCreature) {
         JudgeByKinship(place, met);

@@ -27,8 +27,7 @@ void SensoryFaculty::ReadFromGenome(Genome& genome) {
         row.verbId = verb == 255 ? -1 : verb;
         const std::uint8_t verbStim = genome.ReadByte();
         row.features = genome.ReadByte();
-        row.verbStim =
-            row.features & Stimulus::hasVerb ? static_cast<float>(verbStim) / 255 : 0.0f;
+        row.verbStim = row.features & Stimulus::hasVerb ? static_cast<float>(verbStim) / 255 : 0.0f;
         for (std::size_t i = 0; i < row.chemical.size(); ++i) {
             row.chemical[i] = ChemicalFromGeneByte(genome.ReadByte());
             row.amount[i] = static_cast<float>(genome.ReadByte() % 249) / 124 - 1;
@@ -95,8 +94,8 @@ void SensoryFaculty::HearSentence(const Stimulus& received, HeardSentence& sente
         if (!(stimulus.features & Stimulus::reachesSleepers)) {
             StimulusEvent report = Report(stimulus);
             report.nounForced = report.verbForced = false;
-            report.outcome = WakeByName(stimulus.sentence) ? StimulusEvent::woken
-                                                           : StimulusEvent::ignored;
+            report.outcome =
+                WakeByName(stimulus.sentence) ? StimulusEvent::woken : StimulusEvent::ignored;
             if (monitor) monitor->Record(report);
             return;
         }
@@ -159,16 +158,19 @@ void SensoryFaculty::TakeChemicals(const Stimulus& stimulus, StimulusEvent& repo
         DriveChangeResult result;
         if (isPlain || stimulus.noLearning) {
             chemistry.Adjust(chemical, amount);
-            result.code = isPlain ? DriveChangeResult::plainChemical : DriveChangeResult::notToLearn;
+            result.code =
+                isPlain ? DriveChangeResult::plainChemical : DriveChangeResult::notToLearn;
             result.drive = FindDriveOfChemical(chemical);
         } else {
             result = ApplyDriveChange(chemical, amount, stimulus.scriptNumber, stimulus.from);
         }
-        report.chemicals[i] = {
-            chemical,     amount,
-            chemistry.levels[static_cast<std::size_t>(chemical)] - before,
-            result.code,  result.drive,
-            result.expectedScript, result.actualScript};
+        report.chemicals[i] = {chemical,
+                               amount,
+                               chemistry.levels[static_cast<std::size_t>(chemical)] - before,
+                               result.code,
+                               result.drive,
+                               result.expectedScript,
+                               result.actualScript};
     }
 }
 

@@ -64,5 +64,6 @@ void VocabularyWord::MakeBabble() {
     if (last == 0) last = word.find_first_of(tables.consonants);
     learnedWord = last == std::string::npos ? word : word.substr(0, last + 1);
     const std::size_t size = learnedWord.size();
-    if (word.size() < 6 ? size <= 2 : size < 5) learnedWord = (learnedWord + word).substr(0, 2 * size);
+    if (word.size() < 6 ? size <= 2 : size < 5)
+        learnedWord = (learnedWord + word).substr(0, 2 * size);
 }

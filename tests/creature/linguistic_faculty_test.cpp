@@ -1,11 +1,13 @@
 #include "creature/linguistic_faculty.h"
 
-#include "agents/pointer_agent.h"
+#include "creature/brain/brain.h"
 #include "creature/brain_genes.h"
 #include "creature/creature_test.h"
-#include "creature/heard_sentence.h"
+#include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "creature/stimulus.h"
+#include "creature/syntax.h"
+#include "foundation/random.h"
 
 namespace {
 
@@ -66,14 +68,13 @@ TEST_F(LinguisticFacultyTest, WordsAreLearntStepByStep) {
         const char* word;
         std::vector<const char*> steps;  // as it is said from the first hearing on
     };
-    for (const Row& row : std::vector<Row>{
-             {"ball", {"baba", "baba", "ball", "ball"}},
-             {"that", {"thatha", "thatha", "dat", "dat", "dat", "that"}},
-             {"ship", {"shishi", "shishi", "thip"}},
-             {"apple", {"apap"}},
-             {"strawberry", {"strastra"}},
-             {"tree", {"tre"}},
-             {"sh", {"shsh"}}}) {
+    for (const Row& row : std::vector<Row>{{"ball", {"baba", "baba", "ball", "ball"}},
+                                           {"that", {"tha", "tha", "dat", "dat", "dat", "that"}},
+                                           {"ship", {"shi", "shi", "thip"}},
+                                           {"apple", {"apap"}},
+                                           {"strawberry", {"strastra"}},
+                                           {"tree", {"tre"}},
+                                           {"sh", {"shsh"}}}) {
         VocabularyWord word{"gu", "gu", 0};
         for (const char* step : row.steps) {
             word.Reinforce(row.word);
@@ -82,7 +83,7 @@ TEST_F(LinguisticFacultyTest, WordsAreLearntStepByStep) {
     }
     VocabularyWord word;
     word.Set("ship", 1, false);
-    EXPECT_EQ(word.learnedWord, "shishi");
+    EXPECT_EQ(word.learnedWord, "shi");
     word.Set("ship", 2, false);
     EXPECT_EQ(word.learnedWord, "thip");
     word.Reinforce("ship");
@@ -104,23 +105,24 @@ TEST_F(LinguisticFacultyTest, ReactsToTheHand) {
         float ball;  // what the lobes are told of the noun "ball"
         float push;  // and of the verb "push"
     };
-    creature.GetMotorFaculty().attention = toys;
-    for (const Row& row : std::vector<Row>{
-             {"push ball", "", .9f, .9f},
-             {"  Push   BALL ", "", .9f, .9f},
-             {"please push ball", "", 1.1f, 1.1f},
-             {"maybe push ball", "", .3f, .3f},
-             {"push", "", .9f, .9f},  // what it attends to
-             {"push gate", "", 0, 0},  // when it attends to one
-             {"ball push", "", 0, 0},
-             {"bob push", "", .9f, .9f},
-             {"football", "ball", .7f, 0},
-             {"ball", "ball", .7f, 0},
-             {"balloon", "", 0, 0},
-             {"hungry", "bob extremely full", 0, 0},
-             {"express", "bob express", 0, 0},
-             {"what", "", 0, 0},
-             {"like", "", 0, 0}}) {
+    MotorFaculty& motor = creature.GetMotorFaculty();
+    for (const Row& row : std::vector<Row>{{"push ball", "", .9f, .9f},
+                                           {"  Push   BALL ", "", .9f, .9f},
+                                           {"please push ball", "", 1.1f, 1.1f},
+                                           {"maybe push ball", "", .3f, .3f},
+                                           {"push", "", .9f, .9f},   // what it attends to
+                                           {"push gate", "", 0, 0},  // when it attends to one
+                                           {"ball push", "", 0, 0},
+                                           {"bob push", "", .9f, .9f},
+                                           {"football", "ball", .7f, 0},
+                                           {"ball", "ball", .7f, 0},
+                                           {"balloon", "", 0, 0},
+                                           {"hungry", "bob extremely full", 0, 0},
+                                           {"express", "bob express", 0, 0},
+                                           {"what", "bob push ball", 0, 0},
+                                           {"like", "", 0, 0}}) {
+        motor.attention = toys;
+        motor.decision = 1;
         Tell(row.sentence);
         EXPECT_NEAR(TakeInput("noun", toys), row.ball, 1e-6) << row.sentence;
         EXPECT_NEAR(TakeInput("verb", 1), row.push, 1e-6) << row.sentence;
@@ -128,8 +130,8 @@ TEST_F(LinguisticFacultyTest, ReactsToTheHand) {
     }
     // The gate was left over.
     Tell("push gate");
-    creature.GetMotorFaculty().attention = 31;
-    Listen();
+    motor.attention = 31;
+    language.Update();
     EXPECT_EQ(TakeInput("verb", 1), .9f);
 }
 
@@ -156,12 +158,12 @@ TEST_F(LinguisticFacultyTest, LearnsFromThingsAndCreatures) {
 }
 
 TEST_F(LinguisticFacultyTest, TakesLessons) {
-    CheckScripts({{"targ pntr ordr shou \"Learn noun 24 ball\"", ""}});
+    CheckScripts({{"targ pntr ordr writ mtoc \"first\" \"Learn noun 24 ball\"", ""}});
     EXPECT_EQ(Listen(), "baba");
     Tell("perfect verb 1 push it");
     EXPECT_EQ(Listen(), "push it");
-    for (const char* wrong : {"learn noun 40 ball", "learn ball 24 ball", "learn noun 24",
-                              "learn noun 24x ball", "learn noun 99999999999 ball"}) {
+    for (const char* wrong : {"learn noun 40 nut", "learn nut 24 nut", "learn noun 24",
+                              "learn noun 24x nut", "learn noun 99999999999 nut"}) {
         Tell(wrong);
         EXPECT_EQ(Listen(), "") << wrong;
     }

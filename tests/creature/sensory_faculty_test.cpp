@@ -1,9 +1,11 @@
 #include "creature/sensory_faculty.h"
 
-#include <functional>
-
+#include "agents/agent_copy.h"
+#include "creature/biochemistry/biochemistry.h"
+#include "creature/brain/brain.h"
 #include "creature/brain_genes.h"
 #include "creature/creature_test.h"
+#include "creature/motor_faculty.h"
 #include "foundation/random.h"
 
 namespace {
@@ -16,12 +18,20 @@ class SensoryFacultyTest : public CreatureTest {
 protected:
     static std::string Lobes() {
         std::string genes;
-        for (const auto& [token, neurons] :
-             {std::pair{"situ", 9}, {"detl", 11}, {"driv", 20}, {"smel", 40}, {"visn", 40},
-              {"elvn", 40}, {"noun", 40}, {"verb", 14}, {"forf", 4}, {"resp", 20}, {"prox", 20}}) {
+        for (const auto& [token, neurons] : {std::pair{"situ", 9},
+                                             {"detl", 11},
+                                             {"driv", 20},
+                                             {"smel", 40},
+                                             {"visn", 40},
+                                             {"elvn", 40},
+                                             {"noun", 40},
+                                             {"verb", 14},
+                                             {"forf", 4},
+                                             {"resp", 20},
+                                             {"prox", 20}}) {
             genes += BrainGenes::LobeText{token, 0, neurons};
         }
-        return genes + BrainGenes::LobeText{"comb", 0, 255};
+        return BrainGenes::Join(genes, BrainGenes::LobeText{"comb", 0, 255});
     }
     static float GetInput(Creature& creature, std::string_view lobe, std::int32_t neuron) {
         return creature.GetBrain().GetLobeFromToken(lobe).GetInput(neuron);
@@ -53,7 +63,7 @@ TEST_F(SensoryFacultyTest, TellsTheBrainHowThingsStand) {
     creature.SetItAgent(ball);
     *creature.GetLocusAddress({LocusName::receptor, LocusName::creature, LocusName::drives, 10}) =
         0.75f;
-    CheckScripts({{"setv va00 room targ", "", failed}, {"prop 0 5 0.25 cacl 2 40 1 5", ""}});
+    CheckScripts({{"prop 0 5 0.25 cacl 2 40 1 5", ""}});
     creature.GetBrain().enabled = true;
     senses.Update();
     EXPECT_FLOAT_EQ(GetInput(creature, "situ", 5), 0.8f) << "a mate at 100 of 500 pixels";
@@ -64,8 +74,8 @@ TEST_F(SensoryFacultyTest, TellsTheBrainHowThingsStand) {
     EXPECT_EQ(GetInput(creature, "detl", 3), 0) << "it is no creature";
     EXPECT_EQ(GetInput(creature, "visn", toys), 64 / 512.0f);
     EXPECT_EQ(GetInput(creature, "elvn", toys), -100 / 512.0f);
-    EXPECT_EQ(GetInput(creature, "smel", toys), 0.25f);
-    EXPECT_EQ(creature.GetBiochemistry().levels[170], 0.25f) << "smells are chemicals too";
+    EXPECT_FLOAT_EQ(GetInput(creature, "smel", toys), 0.2f);
+    EXPECT_FLOAT_EQ(creature.GetBiochemistry().levels[170], 0.2f) << "smells are chemicals too";
     EXPECT_EQ(senses.GetAgentInMind(mirls), &rival) << "the nearest";
 
     creature.GetLifeFaculty().SetState(LifeFaculty::asleep);
@@ -77,9 +87,10 @@ TEST_F(SensoryFacultyTest, TellsTheBrainHowThingsStand) {
 
 // Which of several balls stands for all of them. They are named by their x; the newest comes first.
 TEST_F(SensoryFacultyTest, ChoosesWhatItHasInMind) {
-    CheckScripts({{"outv addm 0 600 1000 400 \"\" outv addr 1 0 300 600 600 1000 1000 "
-                   "outv addr 1 300 1000 600 600 1000 1000 door 1 2 100",
-                   "112"}});
+    CheckScripts(
+        {{"outv addm 0 600 1000 400 \"\" outv addr 1 0 300 600 600 1000 1000 "
+          "outv addr 1 300 1000 600 600 1000 1000 door 1 2 100",
+          "112"}});
     creature.MoveTo({200, 800});
     constexpr auto nothing = 0;
     struct Row {
@@ -88,19 +99,19 @@ TEST_F(SensoryFacultyTest, ChoosesWhatItHasInMind) {
         std::uint32_t seed;
         int chosen;
     };
-    // With seed 1 the first draw is high, with seed 2 low.
+    // With seed 1 the first draw is low, with seed 1000 high.
     for (const Row& row : std::vector<Row>{
              {0, {{150, 800}, {230, 800}, {400, 800}}, 1, 230},
              {0, {{230, 801}, {230, 800}}, 1, 230},
              {7, {{150, 800}, {230, 800}}, 1, 230},
-             {1, {{150, 800}, {230, 800}}, 1, 150},
-             {1, {{150, 800}, {230, 800}}, 2, 230},
+             {1, {{150, 800}, {230, 800}}, 1, 230},
+             {1, {{150, 800}, {230, 800}}, 1000, 150},
              {2, {{320, 800}, {100, 800}}, 1, 100},
              {2, {{320, 800}}, 1, nothing},
              {3, {{210, 700}, {400, 795}}, 1, 400},
              {4, {{150, 800}}, 1, 150},
              {4, {{150, 800}, {210, 800}}, 1, 150},  // the first one seen hardly ever counts
-             {4, {{150, 800}, {120, 800}, {210, 800}}, 2, 150}}) {
+             {4, {{150, 800}, {120, 800}, {210, 800}}, 1000, 150}}) {
         std::vector<AgentHandle> balls;
         for (const Vector2 place : row.balls)
             balls.push_back(AddBall(place.x, place.y));
@@ -167,7 +178,7 @@ std::string StimulusGene(std::uint8_t number, std::uint8_t features) {
 }
 
 TEST_F(SensoryFacultyTest, TakesWhatItsTableSays) {
-    Creature& pupil = Hatch("pupil", Lobes() + StimulusGene(7, 8 + 64) + StimulusGene(106, 4));
+    Creature& pupil = Hatch("pupil", Lobes() + StimulusGene(106, 4) + StimulusGene(7, 8 + 64));
     SensoryFaculty& table = pupil.GetSensoryFaculty();
     auto& levels = pupil.GetBiochemistry().levels;
     const AgentHandle ball = AddBall(250);

@@ -126,8 +126,8 @@ void CreatureHandlers::Command_DRIV(VEXOMachine& machine) {
     const std::int32_t chemical = senses.driveChemicals[place];
     const CreatureMonitor::ScriptScope script(machine);
     CreatureMonitor* const monitor = creature.GetMonitor();
-    const CreatureMonitor::SourceScope source(
-        monitor, script.GetSource(ChemicalChangeSource::scriptDrive));
+    const CreatureMonitor::SourceScope source(monitor,
+                                              script.GetSource(ChemicalChangeSource::scriptDrive));
     const float& level = creature.GetBiochemistry().levels[static_cast<std::size_t>(chemical)];
     const float before = level;
     const DriveChangeResult result =

@@ -13,8 +13,8 @@ void CreatureHandlers::Command_VOCB(VEXOMachine& machine) {
     RequireCreatureTarg(machine).GetLinguisticFaculty().LearnAllWords();
 }
 
-HELP(CreatureHandlers, Command_SAYN) =
-    "Lets the creature @#TARG@ say what it needs most, in a little while.";
+HELP(CreatureHandlers,
+     Command_SAYN) = "Lets the creature @#TARG@ say what it needs most, in a little while.";
 void CreatureHandlers::Command_SAYN(VEXOMachine& machine) {
     RequireCreatureTarg(machine).GetLinguisticFaculty().ExpressNeed(
         LinguisticFaculty::anyDrive, LinguisticFaculty::usualDelay, false);
