@@ -19,6 +19,7 @@ namespace Chemicals {
 inline constexpr std::size_t count = 256;
 inline constexpr std::int32_t energy = 35;
 inline constexpr std::int32_t spentEnergy = 36;
+inline constexpr std::int32_t life = 125;
 inline constexpr std::int32_t injury = 127;
 }  // namespace Chemicals
 
