@@ -28,6 +28,7 @@ class Bitmap;
 class EntityImage;
 class FilePath;
 class Gallery;
+class HeardSentence;
 class TintManager;
 class VEXOMachine;
 struct LineStyle;
@@ -103,7 +104,9 @@ public:
 
     Classifier classifier;  // don't change it once the agent is added
     std::int32_t categoryOverride = -1;
-    std::int32_t cachedCategory = -2;  // kept by the senses of creatures; -2: not looked up yet
+    // What creatures take its class for, and the edition of their tables that says so.
+    std::int32_t cachedCategory = -1;
+    std::uint32_t categoryEdition = 0;
 
     // ---- Scripts --------------------------------------------------------------------------------
 
@@ -150,8 +153,8 @@ public:
     virtual void HandlePickUp(const WorldMessage& message);
     virtual void HandleDrop(const WorldMessage& message);
     virtual void HandleEat(const WorldMessage& message);
-    // Only creatures do something about it.
-    virtual void ReceiveStimulus(const Stimulus&) {}
+    // Only creatures do something about it. Those who hear the same sentence share its analysis.
+    virtual void ReceiveStimulus(const Stimulus&, HeardSentence&) {}
     virtual void HandleStartHoldHands(const WorldMessage&) {}
     virtual void HandleStopHoldHands(const WorldMessage&) {}
     virtual void HandleOtherMessage(const WorldMessage& message);
@@ -418,9 +421,13 @@ public:
 
     virtual void Speak(const std::string& text);
     Voice& GetVoice() final { return voice; }
+    // A sound from where the agent is now, after so many ticks. It stays there.
     void QueueSoundEffect(std::uint32_t token, std::int32_t delay) final;
+    void QueueSoundEffect(const std::string& name, std::int32_t delay);
     // The one sound that moves with the agent and ends with it.
     void PlaySound(const std::string& name, bool looping);
+    void StopSound(bool fade);
+    bool IsSoundPlaying() const;  // also when it only waits to be heard again
     // In hundredths of a decibel, and -10000 to 10000. False when it can't be heard.
     bool GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) const;
 
@@ -514,6 +521,7 @@ private:
     void BumpInto(Agent& other, Vector2 otherCentre, Vector2 from);
 
     // Place
+    std::int32_t FindRoomAtCentre();  // or -1
     std::int32_t GetMetaRoomForCoreAt(Vector2 corner) const;
     bool MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom);
     void MoveFromPointer(const Agent& pointer);
@@ -524,7 +532,6 @@ private:
 
     // Picture and sound
     Bitmap* FindBitmap(std::int32_t pose, std::int32_t part) const;
-    void StopSound(bool fade);
     static std::string SoundNameFromToken(std::uint32_t token);
     static std::uint32_t TokenFromSoundName(const std::string& name);
 

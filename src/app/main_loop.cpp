@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <iostream>
 #include <utility>
 
@@ -111,6 +112,7 @@ void MainLoop::Round() {
     HandleEvents();
     UpdateDisplay();
     const bool ticked = RunTicks(elapsed);
+    RunMusic(elapsed);
     if (RequestInterface::Instance().HandleIncoming()) answeredRequest = true;
     const bool isFrameForced =
         answeredRequest &&
@@ -221,6 +223,16 @@ bool MainLoop::RunTicks(double elapsed) {
 void MainLoop::RunTick() {
     App::UpdateApp();
     inputEventQueue.EndTick();
+}
+
+// The music goes by real time, however fast the world runs.
+void MainLoop::RunMusic(double elapsed) {
+    constexpr double interval = 50;
+    if (!appState.running) return;
+    musicTime += elapsed;
+    if (musicTime < interval) return;
+    musicTime = std::fmod(musicTime, interval);
+    if (!appState.worldFailed) App::UpdateMusicSystem();
 }
 
 // Returns whether a frame has reached the screen.

@@ -21,6 +21,9 @@
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "pray/install/pending_updates.h"
+#include "pray/install/replace_asset.h"
+#include "pray/pray_manager.h"
 #include "script/description.h"
 #include "world/modules.h"
 #include "world/world.h"
@@ -155,6 +158,9 @@ void WriteSyntaxFiles() {
 bool App::Init() {
     LogStep("In App init");
     if (!BecomeOnlyCopy() || !AreModulesKnown()) return false;
+    // Only now is it sure that no other copy shows what this replaces.
+    PendingAssetUpdates::ApplyAtStartup();
+    InstallBatch::reloadTexts = [] { InitLocalisation(); };
     // Pictures of creatures that a run which was killed has left
     SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
         DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);
@@ -164,6 +170,9 @@ bool App::Init() {
     ReadLogMask();
     ReadInterfaceSettings();
     SetEngineVariables();
+    LogStep("Setting up PRAY system");
+    PrayManager::Instance().language = ReadLanguage();
+    PrayManager::Instance().FindFolders();
     SeedRandomGenerators();
     LogStep("Setting up view");
     if (!InitialiseMainView()) return false;
@@ -171,5 +180,7 @@ bool App::Init() {
     // Every load of a world reads the texts again.
     LogStep("Reinitialising catalogue files");
     LogStep("Loading Startup world");
-    return DoLoadWorld("Startup");
+    if (!DoLoadWorld("Startup")) return false;
+    SetUpSound();
+    return true;
 }

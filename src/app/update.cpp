@@ -17,6 +17,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "sound/sound_manager.h"
 #include "world/modules.h"
 #include "world/world.h"
 
@@ -146,7 +147,9 @@ void App::UpdateApp() {
     Profile();
     if (World* const world = World::Current()) {
         world->DeliverMessages();
+        if (appState.tickCount % 20 == 19) world->UpdateMusic(false);
         world->AdvanceTime();
+        if (SoundManager::effects && !world->paused) SoundManager::effects->Update();
     }
     UpdateCameras();
 

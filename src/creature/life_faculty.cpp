@@ -1,12 +1,14 @@
 #include "creature/life_faculty.h"
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
 #include "agents/script_event.h"
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
 #include "creature/history.h"
 #include "creature/monitor.h"
 #include "creature/motor_faculty.h"
+#include "creature/sensory_faculty.h"
 #include "world/world.h"
 
 float* LifeFaculty::GetLocusAddress(const LocusName& name) {
@@ -50,9 +52,8 @@ void LifeFaculty::Update() {
 // A rule that worlds may have: who runs out of the chemical of life ages.
 bool LifeFaculty::IsStarvedOfLife() {
     constexpr std::int32_t lifeIsNeeded = 2;
-    constexpr std::size_t lifeChemical = 125;
     return born && state != dead && (World::Current()->GetMetabolicFairness() & lifeIsNeeded) &&
-           creature->GetBiochemistry().levels[lifeChemical] < 1.0f / 255.0f;
+           creature->GetBiochemistry().levels[Chemicals::life] < 1.0f / 255.0f;
 }
 
 void LifeFaculty::AgeOnce() {
@@ -122,6 +123,9 @@ void LifeFaculty::Die(Cause cause) {
     // The script of what it dropped may have done the rest.
     if (state == dead || !self.IsLive()) return;
 
+    for (const AgentHandle& other : AgentManager::Instance().GetCreatures()) {
+        if (other.IsLive()) other.GetCreatureReference().GetSensoryFaculty().ForgetDead(self);
+    }
     if (state == alert) LeaveAlertness();
     if (state == dreaming) creature->GetBrain().SetDreaming(false);
     if (monitor) monitor->lifeChangeCause = cause;

@@ -89,10 +89,11 @@ struct AppState {
     float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks
     float wireSnapDistance = 800;
     bool soundsAtMaximumLevel = false;
+    bool midiMusic = false;  // in place of generated music
 
     // Debugging aids of the keyboard
     bool skeletonDoubleSpeed = false;
-    bool attentionHighlight = false;
+    bool attentionHighlight = false;  // frames what creatures have in mind
     int32_t permissionHighlight = 0;
     int32_t mapLinePlane = 9998;
 };

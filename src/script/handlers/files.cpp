@@ -4,15 +4,13 @@
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
+#include "pray/install/dependency_scan.h"
 #include "script/handlers/handlers.h"
+#include "script/handlers/journal.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
 
-namespace {
-
-// Where scripts keep their files: the journal of the world for 0, of the world that another script
-// has named for 2, else of the game.
-std::string JournalFolder(std::int32_t selector) {
+std::string GetJournalFolder(std::int32_t selector) {
     std::string folder;
     if (selector != 0 && selector != 2) {
         return DirectoryManager::GetDirectory(DirectoryKind::Journal,
@@ -29,6 +27,8 @@ std::string JournalFolder(std::int32_t selector) {
     return folder;
 }
 
+namespace {
+
 // A name that can't leave its folder.
 std::string FetchSafeName(VEXOMachine& machine) {
     std::string name = machine.FetchString();
@@ -38,7 +38,7 @@ std::string FetchSafeName(VEXOMachine& machine) {
 
 // Empty when there is no such journal: the name alone would be a file of the working folder.
 std::string JournalPath(std::int32_t selector, const std::string& name) {
-    const std::string folder = JournalFolder(selector);
+    const std::string folder = GetJournalFolder(selector);
     return folder.empty() ? folder : folder + name;
 }
 
@@ -146,8 +146,6 @@ HELP(GeneralHandlers, IntegerRV_FILE_EXST) =
 std::int32_t GeneralHandlers::IntegerRV_FILE_EXST(VEXOMachine& machine) {
     const std::int32_t category = machine.FetchInteger();
     const std::string name = FetchSafeName(machine);
-    const bool known = (category >= 1 && category <= 7) || (category >= 10 && category <= 12);
-    if (!known) return 0;
-    return FilePath(name, category == 12 ? std::int32_t{DirectoryKind::Shaders} : category)
-        .Exists();
+    const std::int32_t kind = DependencyCategoryToDirectory(category);
+    return kind >= 0 && FilePath(name, kind).Exists();
 }
