@@ -251,12 +251,12 @@ bool Agent::FitIn() {
     mayNotFit = false;
     if (TestCoreAtPosition()) return true;
     const Map& map = World::Current()->GetMap();
-    const Vector2 half = Vector2{coreWidth, coreHeight} * 0.5f;
-    const int home = map.GetMetaRoomIDForPoint(corePosition + half);
+    // Agents grow to the right and down, so the corner is still at home.
+    const int home = map.GetMetaRoomIDForPoint(corePosition);
     Vector2 found;
     if (map.TestPointMotionAgainstWalls(corePosition, coreWidth, coreHeight, permeability,
                                         GetMetaRoomID(), found) &&
-        map.GetMetaRoomIDForPoint(found + half) == home) {
+        map.GetMetaRoomIDForPoint(found) == home) {
         MoveCoreTo(found);
         return true;
     }

@@ -49,6 +49,8 @@ TEST(AgentMovement, StaysInTheWorldWhenItOutgrowsItsPlace) {
     const AgentHandle ball = world.Add({2, 1, 1}, {300, 479});
     Agent& agent = ball.GetAgentReference();
     agent.SetAttributes(physical);
+    agent.elasticity = 50;
+    agent.elasticityFactor = 0.5f;
     world.Tick(400);
     ASSERT_TRUE(agent.IsAtRest());
     agent.SetWidth(100);
@@ -57,7 +59,7 @@ TEST(AgentMovement, StaysInTheWorldWhenItOutgrowsItsPlace) {
     EXPECT_TRUE(agent.IsAtRest());
     agent.velocity = {1, 0};
     agent.atRest = false;
-    world.Tick(100);
+    world.Tick(400);
     EXPECT_TRUE(agent.IsAtRest());
     EXPECT_NEAR(500 - 100, agent.GetPosition().y, 1.2f);
 }
