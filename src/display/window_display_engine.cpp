@@ -107,6 +107,7 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
 void WindowDisplayEngine::Shutdown() {
     PersistWindowGeometry();
     started = false;
+    currentView = nullptr;
     progress = {};
     progressImage.reset();
     shownBitmaps.clear();

@@ -51,6 +51,22 @@ int WindowDisplayEngine::GetProgressColumns() const {
     return static_cast<int>(std::clamp<int64_t>(columns, 0, progressImage->width));
 }
 
+void WindowDisplayEngine::PresentProgressScreen() {
+    if (!HasRenderer() || !CanRender()) return;
+    BindWindow(1);
+    if (snapshotInUse) {
+        ShowSnapshot();
+    } else {
+        Clear();
+    }
+    for (const auto& bitmap : shownBitmaps) {
+        DrawBitmap(bitmap->position, *bitmap);
+    }
+    if (const int columns = GetProgressColumns(); columns > 0) DrawColumns(*progressImage, columns);
+    DrawEffects();
+    Present({});
+}
+
 void WindowDisplayEngine::AdvanceProgress(int steps) {
     if (!progressImage || !HasRenderer()) return;
     progress.current =

@@ -62,6 +62,13 @@ void WindowDisplayEngine::PlayPhase(const std::function<TransitionStep(float par
     }
 }
 
+void WindowDisplayEngine::PresentTransitionStep(const TransitionStep& step) {
+    DrawTransitionStep(step);
+    presentingTransition = true;
+    RenderFrame(currentView);
+    presentingTransition = false;
+}
+
 // Black closes in from two edges over the old view, then opens on the new one.
 bool WindowDisplayEngine::PlayCurtain(bool alongWidth) {
     const Point size = OpenTransition();

@@ -200,6 +200,7 @@ void SDLDisplayEngine::DestroyRenderTarget(RenderTarget*& target) {
 bool SDLDisplayEngine::BindTarget(RenderTarget& target) {
     SDLTexture& texture = static_cast<Target&>(target).texture;
     if (!texture) texture = CreateTexture(SDL_TEXTUREACCESS_TARGET, target.width, target.height);
+    boundBefore = SDL_GetRenderTarget(renderer);
     return texture && SDL_SetRenderTarget(renderer, texture.get());
 }
 
