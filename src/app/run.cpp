@@ -6,7 +6,7 @@
 #include <iostream>
 
 #include "app/app.h"
-#include "app/command_line.h"
+#include "app/program_name.h"
 #include "app/config_start.h"
 #include "app/main_loop.h"
 #include "app/request_interface.h"

@@ -41,8 +41,7 @@ public:
                 uint32_t firstImage, uint32_t extraImage = 0);
     ~EntityImage() override;
 
-    // ---- Place: the top-left corner, in world pixels
-    // ---------------------------------------------
+    // ---- Place: the top-left corner, in world pixels --------------------------------------------
 
     Point GetPosition() const { return position; }
     virtual void SetPosition(int32_t x, int32_t y);
@@ -57,8 +56,7 @@ public:
     virtual void SetDrawKind(ScreenLayer kind);
     ScreenLayer GetDrawKind() const { return drawKind; }
 
-    // ---- Being seen
-    // ------------------------------------------------------------------------------
+    // ---- Being seen -----------------------------------------------------------------------------
 
     // Pictures with a private gallery are only shown by force.
     void ShowInMainCamera(bool force);
@@ -69,8 +67,7 @@ public:
     // Not seen by remote cameras.
     void SetCameraShy(bool shy);
 
-    // ---- Gallery
-    // ---------------------------------------------------------------------------------
+    // ---- Gallery --------------------------------------------------------------------------------
 
     // Each answers whether the gallery could be loaded; if not, the old one stays. An imageCount of
     // 0 means all images, with reset, or else as many as before. Reset shows the first image.
@@ -96,8 +93,7 @@ public:
     // Writes the gallery in its own format. False when that failed, or when there is none.
     bool SaveImagesToFile(const FilePath& path);
 
-    // ---- Pose
-    // ------------------------------------------------------------------------------------
+    // ---- Pose -----------------------------------------------------------------------------------
 
     int32_t GetPose() const { return static_cast<int32_t>(currentImage - baseImage); }
     // The place in the gallery that poses count from.
@@ -114,10 +110,9 @@ public:
     // Shows the current image again, after it or its gallery has changed.
     void UpdateSpriteImage();
 
-    // ---- Animation: poses, one for every few ticks. 255 goes to the frame behind it, or to the
-    // first one
-    // -------------------------------------------------------------------------------------
+    // ---- Animation ------------------------------------------------------------------------------
 
+    // Poses, one for every few ticks. 255 goes to the frame behind it, or to the first one.
     // Whether all frames can be shown, and whether the first jump goes back.
     bool CheckAnimation(std::span<const uint8_t> frames) const;
     // No frames, more than 100, or a jump at the start: ends the animation.
@@ -130,8 +125,7 @@ public:
     // Once for every tick. True when another image is shown.
     bool StepAnimation();
 
-    // ---- Overlays: images of further galleries, each known by an id, over the picture
-    // ------------
+    // ---- Overlays: images of further galleries, each known by an id, over the picture -----------
 
     void SetOverlayGallery(const FilePath& path, int32_t id);
     // Shows the image on layer 0 to 3; layer 0 replaces the picture and hides the others. NoImage
@@ -139,14 +133,12 @@ public:
     bool SetOverlayImage(uint32_t image, int32_t layer, int32_t id);
     static constexpr uint32_t NoImage = 0xFFFFFFFF;
 
-    // ---- Lines, which stay where they are when the picture moves
-    // ---------------------------------
+    // ---- Lines, which stay where they are when the picture moves --------------------------------
 
     void AddLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, const LineStyle& style);
     void RemoveLines();
 
-    // ---- Tint and shader
-    // -------------------------------------------------------------------------
+    // ---- Tint and shader ------------------------------------------------------------------------
 
     // 128 leaves a colour as it is. ClearTint and every change of the gallery end it.
     void SetTint(int16_t red, int16_t green, int16_t blue, int16_t rotation, int16_t swap);
@@ -163,8 +155,7 @@ public:
     const ShaderMargins& GetShaderExtent() const { return shaderExtent; }
     virtual void ApplyShader();
 
-    // ---- Drawing effects
-    // -------------------------------------------------------------------------
+    // ---- Drawing effects ------------------------------------------------------------------------
 
     virtual void SetScale(float scale, bool on);
     virtual void SetShadow(int32_t transparency, int32_t dx, int32_t dy, bool on);
@@ -181,14 +172,12 @@ public:
     const Sprite& GetSprite() const { return sprite; }
     Sprite& GetSprite() { return sprite; }
 
-    // ---- Clicking
-    // --------------------------------------------------------------------------------
+    // ---- Clicking -------------------------------------------------------------------------------
 
     // True when the point of the world is transparent: a miss.
     bool HitTest(int32_t x, int32_t y) const;
 
-    // ---- Saving
-    // ----------------------------------------------------------------------------------
+    // ---- Saving ---------------------------------------------------------------------------------
 
     PERSISTENT_MEMBERS(EntityImage)
     // Old worlds can't hold a tint. A tinted picture goes there with tinted pixels of its own.

@@ -52,7 +52,7 @@ struct AppState {
     bool screenTransitions = true;
     int32_t screenTransitionTime = 150;  // milliseconds for each phase
 
-    // Requests, carried out at the start of the next tick in this order
+    // Requests. App::UpdateApp carries them out at the start of the next tick, in its own order.
     bool displaySettingsError = false;
     bool windowMoved = false;
     bool refreshView = false;   // the view changed its size or mode
