@@ -113,6 +113,7 @@ public:
     // ---- Animation ------------------------------------------------------------------------------
 
     // Poses, one for every few ticks. 255 goes to the frame behind it, or to the first one.
+
     // Whether all frames can be shown, and whether the first jump goes back.
     bool CheckAnimation(std::span<const uint8_t> frames) const;
     // No frames, more than 100, or a jump at the start: ends the animation.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -12,6 +13,7 @@
 
 template <class Number>
 Number ReadNumber(std::span<const uint8_t> bytes, size_t at) {
+    assert(at <= bytes.size() && sizeof(Number) <= bytes.size() - at);
     Number value;
     std::memcpy(&value, bytes.data() + at, sizeof value);
     return value;
