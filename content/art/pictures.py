@@ -1,5 +1,6 @@
 """The pictures of the starter game, drawn as SVG. `draw` makes the game's image files of them."""
 
+import html
 import math
 import random
 
@@ -521,6 +522,66 @@ def lantern():
     return frames
 
 
+def letters():
+    """The characters 32 to 255 in ink. `draw` cuts each to its own width."""
+    frames = []
+    for code in range(32, 256):
+        if 127 <= code < 160:
+            frames.append(svg(1, 1, ""))
+            continue
+        letter = html.escape(chr(code))
+        frames.append(svg(48, 20, f'<text x="12" y="15.5" font-size="16" fill="#3b2a1c" '
+                          f'font-family="URW Bookman, Bookman Old Style, serif">{letter}</text>'))
+    return frames
+
+
+def cursor():
+    """The mark where the next character goes. It blinks."""
+    mark = '<path d="M2,2 V18" stroke="#9c3324" stroke-width="1.6"/>'
+    return [svg(4, 20, mark if step < 7 else "") for step in range(12)]
+
+
+def planks(width, height, legs):
+    """A wooden board on two legs."""
+    defs = gradient("wood", [(0, "#c9986a"), (0.5, "#b98355"), (1, "#a06f45")])
+    art = f'<defs>{defs}</defs>'
+    for x in (34, width - 46):
+        art += f'<rect x="{x}" y="{height - 20}" width="12" height="{legs + 20}" fill="#86623f" {OUTLINE}/>'
+    art += f'<rect x="3" y="3" width="{width - 6}" height="{height - 6}" rx="8" fill="url(#wood)" {OUTLINE}/>'
+    for x in (12, width - 12):
+        for y in (12, height - 12):
+            art += f'<circle cx="{x}" cy="{y}" r="3" fill="#5f3d22"/>'
+    return svg(width, height + legs, art)
+
+
+def board():
+    return [planks(270, 168, 66)]
+
+
+def paper():
+    """What the player writes on."""
+    art = ('<path d="M2,3 L232,1 L233,128 L120,131 L1,129 Z" fill="#f6ecd0" stroke="#b79f6d" stroke-width="1.4"/>'
+           '<circle cx="117" cy="8" r="4.5" fill="#c8463a" stroke="#7d2a22" stroke-width="1"/>')
+    return [svg(234, 132, art)]
+
+
+def chart():
+    return [planks(212, 132, 62)]
+
+
+def slate():
+    """What the chart is drawn on."""
+    art = '<rect x="1" y="1" width="178" height="80" rx="3" fill="#2f3b3a" stroke="#1e2625" stroke-width="2"/>'
+    for y in range(21, 80, 20):
+        art += f'<path d="M4,{y} H176" stroke="#5d6f6c" stroke-width="0.8" stroke-dasharray="3 4"/>'
+    return [svg(180, 82, art)]
+
+
+def label():
+    """Nothing, to write on."""
+    return [svg(200, 26, "")]
+
+
 SPRITES = {f.__name__: f for f in
            (gate, hand, apple, ball, flower, butterfly, snail, bell, firefly, mushroom, welcome,
-            lift, button, lever, lantern)}
+            lift, button, lever, lantern, letters, cursor, board, paper, chart, slate, label)}

@@ -156,7 +156,7 @@ public:
     virtual void HandleOtherMessage(const WorldMessage& message);
     void HandleMessageAsEvent(const WorldMessage& message);
     // The message that a click sends, or -1.
-    virtual std::int32_t NextClickAction(Vector2 /*point*/) { return -1; }
+    virtual std::int32_t NextClickAction(Vector2 point);
 
     std::int32_t clickAction = 0;                 // CLAC
     std::int32_t clickStep = -1;                  // the next of these, or -1 for the action

@@ -104,7 +104,7 @@ void Agent::SetMovementState(std::int32_t state) {
 // ---- Being seen ---------------------------------------------------------------------------------
 
 void Agent::Show() {
-    if (image) image->ShowInMainCamera(true);
+    ChangeImages(-1, [](EntityImage& shown) { shown.ShowInMainCamera(true); });
 }
 
 void Agent::Hide() {
@@ -144,21 +144,13 @@ bool Agent::HitTest(Vector2 point, bool forcePixels) const {
     };
     Box box{position.x, position.y, position.x + width, position.y + height};
     if (image) {
-        const Sprite& sprite = image->GetSprite();
-        const DrawOptions& options = sprite.Options();
+        const DrawOptions& options = image->GetSprite().Options();
         if (byPixel && options.KeepPivotInPlace && options.Rotation % 360 != 0) {
             return meetsPixel();
         }
-        if (options.HasEffects()) {
-            const Rect& bounds = sprite.Bounds();
-            box = {static_cast<float>(bounds.left), static_cast<float>(bounds.top),
-                   static_cast<float>(bounds.right - 1), static_cast<float>(bounds.bottom - 1)};
-        }
+        box = image->GetHitBox(box);
     }
-    if (!(point.x >= box.left && point.x <= box.right && point.y >= box.top &&
-          point.y <= box.bottom)) {
-        return false;
-    }
+    if (!box.Contains(point)) return false;
     return !byPixel || meetsPixel();
 }
 
@@ -169,26 +161,29 @@ bool Agent::SetTransparencyAware(bool on, std::int32_t) {
 
 // ---- Galleries ----------------------------------------------------------------------------------
 
-void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t) {
-    if (!image || file.GetLocation() == image->GetGalleryName()) return;
-    const std::int32_t pose = image->GetPose();
-    const bool shown = image->IsInMainCamera();
-    if (shown) image->HideFromMainCamera();
+void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t part) {
+    EntityImage* shown = GetPartImage(part);
+    if (!shown || file.GetLocation() == shown->GetGalleryName()) return;
+    const std::int32_t pose = shown->GetPose();
+    const bool wasShown = shown->IsInMainCamera();
+    if (wasShown) shown->HideFromMainCamera();
     const auto showAgain = [&] {
-        if (shown) image->ShowInMainCamera(true);
+        if (wasShown) shown->ShowInMainCamera(true);
     };
     bool changed = false;
     try {
-        changed = image->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0);
-        if (changed) image->SetPose(pose);
+        changed = shown->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0);
+        if (changed) shown->SetPose(pose);
     } catch (...) {
         showAgain();
         throw;
     }
     showAgain();
     if (!changed) return;
-    TakeImageSize();
-    ResizeImageTables();
+    if (shown == GetMainImage()) {
+        TakeImageSize();
+        ResizeImageTables();
+    }
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
     RefreshScreenLayer();
     if (TestAttributes(Attribute::rotatable | Attribute::presence)) Rotate();
@@ -205,19 +200,25 @@ void Agent::GetGalleryName(std::string& name, std::int32_t part) const {
 }
 
 void Agent::GalleryReloaded(Gallery& gallery) {
-    if (!image || !image->GalleryChanged(&gallery)) return;
+    const EntityImage* principal = GetMainImage();
+    bool hasNewSize = false;
+    ChangeImages(-1, [&](EntityImage& shown) {
+        if (shown.GalleryChanged(&gallery) && &shown == principal) hasNewSize = true;
+    });
+    if (!hasNewSize) return;
     TakeImageSize();
     ResizeImageTables();
 }
 
 void Agent::RebindGallery(const Gallery* gallery) {
-    if (image) image->GetSprite().RebindGallery(gallery);
+    ChangeImages(-1, [=](EntityImage& shown) { shown.GetSprite().RebindGallery(gallery); });
 }
 
-void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t) {
-    if (!image) return;
-    image->SetDefaultSize(blockWidth, blockHeight);
-    TakeImageSize();
+void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t part) {
+    EntityImage* shown = GetPartImage(part);
+    if (!shown) return;
+    shown->SetDefaultSize(blockWidth, blockHeight);
+    if (shown == GetMainImage()) TakeImageSize();
 }
 
 bool Agent::SaveImages(const FilePath& file) const {

@@ -93,6 +93,9 @@ public:
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,
                                   std::int32_t plane);
+    AgentHandle CreateCompoundAgent(const Classifier& type, const std::string& gallery,
+                                    std::int32_t imageCount, std::int32_t firstImage,
+                                    std::int32_t plane);
     // The kinds of creatures differ in the body that they begin with. The new creature is still to
     // be added; null when there can be none. The player is told of everything that fails.
     AgentHandle MakeCreature(CreatureOrigin origin,
@@ -154,6 +157,10 @@ private:
     void Unregister(Agent& agent);
     void UpdateAgent(Agent& agent);
     void CollectGarbage();
+    template <class Kind>
+    AgentHandle Create(const char* kind, const char* context, const Classifier& type,
+                       const std::string& gallery, std::int32_t imageCount, std::int32_t firstImage,
+                       std::int32_t plane);
     void SettleReadAgents(const std::vector<AgentHandle>& order);
     template <class Visit>
     void VisitMatches(const Classifier& pattern, Visit visit) const;
@@ -167,7 +174,7 @@ private:
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
     std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
-    std::map<std::uint64_t, Agent*> presences;  // by their serials
+    std::map<std::uint64_t, Agent*> presences;               // by their serials
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;
     std::unordered_set<std::uint32_t> threatening;

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "agents/agent_manager.h"
+#include "agents/compound_agent.h"
 #include "agents/pointer_agent.h"
 #include "display/main_camera.h"
 #include "foundation/catalogue.h"
@@ -66,26 +67,40 @@ AgentHandle AgentManager::CreatePointer() {
     }
 }
 
-AgentHandle AgentManager::CreateSimpleAgent(const Classifier& type, const std::string& gallery,
-                                            std::int32_t imageCount, std::int32_t firstImage,
-                                            std::int32_t plane) {
+template <class Kind>
+AgentHandle AgentManager::Create(const char* kind, const char* context, const Classifier& type,
+                                 const std::string& gallery, std::int32_t imageCount,
+                                 std::int32_t firstImage, std::int32_t plane) {
     const FilePath file = MakeSpriteFilePath(gallery);
-    auto* agent =
-        new SimpleAgent(type, AllocateUniqueId(), file, imageCount, firstImage, plane, false);
+    auto* agent = new Kind(type, AllocateUniqueId(), file, imageCount, firstImage, plane);
     AgentHandle handle = agent;
     if (agent->constructionError.empty()) {
         Register(*agent);
         return handle;
     }
     std::ostringstream report;
-    report << "Simple Agent:\nFamily: " << type.family << " Genus: " << type.genus
+    report << kind << ":\nFamily: " << type.family << " Genus: " << type.genus
            << " Species: " << type.species << "\nGallery: " << file.GetName()
            << " First Image: " << firstImage << " Image Count: " << imageCount
            << "\nCreated in plane: " << plane << '\n'
            << agent->constructionError;
     agent->Trash();
-    ErrorMessageHandler::NonLocalisable(report.str(), "AgentManager::CreateSimpleAgent");
+    ErrorMessageHandler::NonLocalisable(report.str(), context);
     return handle;
+}
+
+AgentHandle AgentManager::CreateSimpleAgent(const Classifier& type, const std::string& gallery,
+                                            std::int32_t imageCount, std::int32_t firstImage,
+                                            std::int32_t plane) {
+    return Create<SimpleAgent>("Simple Agent", "AgentManager::CreateSimpleAgent", type, gallery,
+                               imageCount, firstImage, plane);
+}
+
+AgentHandle AgentManager::CreateCompoundAgent(const Classifier& type, const std::string& gallery,
+                                              std::int32_t imageCount, std::int32_t firstImage,
+                                              std::int32_t plane) {
+    return Create<CompoundAgent>("Compound Agent", "AgentManager::CreateCompoundAgent", type,
+                                 gallery, imageCount, firstImage, plane);
 }
 
 std::int32_t AgentManager::ChooseCreaturePlane(const AgentHandle& creature) const {

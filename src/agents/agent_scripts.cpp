@@ -250,6 +250,17 @@ void Agent::HandleMessageAsEvent(const WorldMessage& message) {
     ExecuteScriptForEvent(message.number, message.from, message.p1, message.p2);
 }
 
+std::int32_t Agent::NextClickAction(Vector2) {
+    for (int tried = 0; clickStep != -1 && tried < 3; ++tried) {
+        const std::int32_t message = clickMessages[static_cast<std::size_t>(clickStep)];
+        clickStep = (clickStep + 1) % 3;
+        if (message == -1) continue;
+        clickAction = message;
+        break;
+    }
+    return clickAction;
+}
+
 void Agent::HandleOtherMessage(const WorldMessage& message) {
     HandleMessageAsEvent(message);
 }

@@ -31,7 +31,20 @@ public:
     CompoundPart* GetPart(std::int32_t number) const;
     // False when the number is out of range or taken.
     bool AddPart(std::int32_t number, std::unique_ptr<CompoundPart> part);
+    void RemovePart(std::int32_t number);  // nothing for part 0
     static constexpr std::int32_t highestPart = 10000;
+    std::int32_t CountPartNumbers() const { return static_cast<std::int32_t>(parts.size()); }
+    // The number behind this one that has a part, or -1.
+    std::int32_t FindNextPart(std::int32_t number) const;
+    // The highest number whose box holds the point, or -1. Pixels don't count.
+    std::int32_t FindPartAt(Vector2 point) const;
+    std::int32_t GetPartNumber(const CompoundPart& part) const;
+
+    // ---- Messages -------------------------------------------------------------------------------
+
+    // Buttons and texts deal with clicks themselves: on those it is -1.
+    std::int32_t NextClickAction(Vector2 point) override;
+    void HandleOtherMessage(const WorldMessage& message) override;
 
     // ---- Picture --------------------------------------------------------------------------------
 
@@ -40,6 +53,26 @@ public:
     EntityImage* GetPartImage(std::int32_t part) const override;
     void ChangeImages(std::int32_t part, const ImageChange& change) override;
     bool IsValidPart(std::int32_t part) const override { return GetPartImage(part) != nullptr; }
+    float GetPhysicalWidth(std::int32_t part) const override;
+    float GetPhysicalHeight(std::int32_t part) const override;
+    bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part) override;
+    void ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t part) override;
+    void UncloneImage(std::int32_t part) override;
+    bool IsOnScreen() const override;
+    bool HitTest(Vector2 point, bool forcePixels) const override;
+    bool SetTransparencyAware(bool on, std::int32_t part) override;
+
+    // ---- Effects --------------------------------------------------------------------------------
+
+    void ApplyTint(const TintManager* tint, std::int32_t part, bool onlyCurrentFrame) override;
+    void GetShader(std::string& name, ShaderParams* params, std::int32_t part) const override;
+    std::int32_t GetShaderBleed(std::int32_t part) const override;
+    bool HasShader() const override;
+    // Each part is turned by its own flag as well.
+    void SetMirrored(bool on) override;
+    void SetFlipped(bool on) override;
+
+    // ---- Planes ---------------------------------------------------------------------------------
 
     std::int32_t GetPlane(std::int32_t part) const override;
     void SetPlane(std::int32_t plane, std::int32_t part) override;
@@ -48,6 +81,7 @@ public:
     void SetImageScreenLayer(ScreenLayer layer) override;
 
     PERSISTENT_MEMBERS(CompoundAgent)
+    bool NeedsExtendedExport() const override;
 
 protected:
     // For kinds that have no part 0 yet, or none at all.

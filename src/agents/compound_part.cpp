@@ -1,6 +1,8 @@
 #include "agents/compound_part.h"
 
 #include "agents/compound_agent.h"
+#include "agents/image_copies.h"
+#include "display/camera_entity_image.h"
 #include "foundation/numbers.h"
 
 namespace {
@@ -18,23 +20,79 @@ CompoundPart::CompoundPart(const FilePath& gallery, std::int32_t firstImage, Vec
           gallery, static_cast<std::uint32_t>(imageCount), planeOffset, unplaced, unplaced,
           static_cast<std::uint32_t>(firstImage), static_cast<std::uint32_t>(firstImage))) {}
 
+// ---- Place --------------------------------------------------------------------------------------
+
+Box CompoundPart::GetBox() const {
+    const Vector2 corner = owner->GetPosition() + relativePosition;
+    return image->GetHitBox({corner.x, corner.y, corner.x + static_cast<float>(image->GetWidth()),
+                             corner.y + static_cast<float>(image->GetHeight())});
+}
+
+bool CompoundPart::IsHit(Vector2 point, bool byPixel) const {
+    if (!image) return false;
+    if (byPixel) return !image->HitTest(ToInt32(RoundEven(point.x)), ToInt32(RoundEven(point.y)));
+    return GetBox().Contains(point);
+}
+
 void CompoundPart::UpdatePosition(Vector2 agentPosition) {
-    if (!image) return;
-    const auto add = [](float a, float b) { return ToInt32(RoundEven(a) + RoundEven(b)); };
-    image->SetPosition(add(agentPosition.x, relativePosition.x),
-                       add(agentPosition.y, relativePosition.y));
+    const std::int32_t x = ToInt32(RoundEven(agentPosition.x) + RoundEven(relativePosition.x));
+    const std::int32_t y = ToInt32(RoundEven(agentPosition.y) + RoundEven(relativePosition.y));
+    for (EntityImage* each : {image.get(), upperImage.get()}) {
+        if (each) each->SetPosition(x, y);
+    }
 }
 
 void CompoundPart::SetPlane(std::int32_t principalPlane) {
-    if (image) image->SetPlane(ToInt32(std::int64_t{principalPlane} + planeOffset));
+    const std::int32_t plane = ToInt32(std::int64_t{principalPlane} + planeOffset);
+    for (EntityImage* each : {image.get(), upperImage.get()}) {
+        if (each) each->SetPlane(plane);
+    }
 }
 
-void CompoundPart::SetScreenLayer(ScreenLayer layer) {
-    if (image) image->SetDrawKind(layer);
+void CompoundPart::RestoreOrder() {
+    if (upperImage) upperImage->SetPlane(upperImage->GetPlane());
 }
+
+// ---- Looks --------------------------------------------------------------------------------------
 
 void CompoundPart::ChangeImages(const ImageChange& change) {
     if (image) change(*image);
+    if (upperImage) change(*upperImage);
+}
+
+void CompoundPart::ApplyTint(const TintManager* tint, bool onlyCurrentFrame) {
+    if (!image) return;
+    if (!onlyCurrentFrame && !imageIsClone) {
+        TintAsDrawn(*image, tint);
+        return;
+    }
+    // The images themselves change: new ones, since tints don't add up.
+    image->ClearTint();
+    image = MakeOwnImages(*image, onlyCurrentFrame);
+    imageIsClone = true;
+    if (onlyCurrentFrame) image->SetAnimation({});
+    if (tint) TintOwnImages(*image, *tint);
+    RestoreOrder();
+}
+
+void CompoundPart::UncloneImage() {
+    if (!image || !imageIsClone) return;
+    image = MakeSharedImages(*image);
+    imageIsClone = false;
+    RestoreOrder();
+}
+
+void CompoundPart::TurnWithAgent(bool agentMirrored, bool agentFlipped) {
+    ChangeImages([=, this](EntityImage& shown) {
+        shown.SetMirrored(agentMirrored != mirrored);
+        shown.SetFlipped(agentFlipped != flipped);
+    });
+}
+
+bool CompoundPart::SetAnimation(const std::vector<std::uint8_t>& frames) {
+    if (!image || !image->CheckAnimation(frames)) return false;
+    image->SetAnimation(frames);
+    return true;
 }
 
 bool CompoundPart::Animate() {
@@ -50,15 +108,43 @@ void CompoundPart::Describe(Record& r) {
     r.Float(relativePosition.x);
     r.Float(relativePosition.y);
     r.Int(planeOffset);
-    if constexpr (Record::Reading()) {
-        image = r.Archive().template ReadOwnObject<EntityImage>();
-    } else {
-        r.Archive().WriteObject(image.get());
-    }
+    r.Own(image);
     r.Object(owner);
     r.Int(pixelPerfect);
     r.Since(32).Int(imageIsClone);
+    SkipOldTint(r);
     r.Since(64).Int(mirrored);
     r.Since(64).Int(flipped);
 }
 PERSISTENT_RECORD(CompoundPart)
+
+// ---- Cameras ------------------------------------------------------------------------------------
+
+CameraPart::CameraPart(const FilePath& overlay, std::int32_t firstImage, Vector2 place,
+                       std::int32_t planeOffset, Point viewSize, Point cameraSize)
+    : CompoundPart(overlay, firstImage, place, planeOffset, 0) {
+    partFlags = plain | camera;
+    upperImage = std::make_unique<EntityImageWithEmbeddedCamera>(
+        overlay, planeOffset, ToInt32(RoundEven(place.x)), ToInt32(RoundEven(place.y)),
+        static_cast<std::uint32_t>(firstImage), viewSize.x, viewSize.y, cameraSize.x, cameraSize.y);
+}
+
+RemoteCamera* CameraPart::GetCamera() const {
+    auto* view = dynamic_cast<EntityImageWithEmbeddedCamera*>(upperImage.get());
+    return view ? view->GetCamera() : nullptr;
+}
+
+// Its view is placed by the sum, the image by its terms: they may lie a pixel apart.
+void CameraPart::UpdatePosition(Vector2 agentPosition) {
+    CompoundPart::UpdatePosition(agentPosition);
+    const Vector2 place = agentPosition + relativePosition;
+    if (upperImage)
+        upperImage->SetPosition(ToInt32(RoundEven(place.x)), ToInt32(RoundEven(place.y)));
+}
+
+template <class Record>
+void CameraPart::Describe(Record& r) {
+    r.Own(upperImage);
+}
+
+DERIVED_PERSISTENT_RECORD(CameraPart, CompoundPart)

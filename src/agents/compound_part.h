@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "display/entity_image.h"
 #include "foundation/geometry.h"
@@ -11,10 +12,14 @@
 
 class CompoundAgent;
 class FilePath;
+class TintManager;
+struct WorldMessage;
 
 // One of the images that make up a compound agent, at a place and on a plane that are relative to
-// the agent's. Its agent owns it and alone moves and changes it. The kinds of parts that show more
-// than one image keep the others in step with the first.
+// the agent's. Its agent owns it and alone moves and changes it.
+//
+// Some kinds of parts show a second picture over the first: what a camera sees, a text, a graph.
+// Whatever happens to the first happens to that one too.
 class CompoundPart : public PersistentObject {
 public:
     CompoundPart() = default;
@@ -36,17 +41,29 @@ public:
     bool Is(std::int32_t flag) const { return (partFlags & flag) != 0; }
 
     EntityImage* GetImage() const { return image.get(); }
+    // Where the part is hit when its pixels don't count, edges included.
+    Box GetBox() const;
+    bool IsHit(Vector2 point, bool byPixel) const;
 
     // The agent has moved, or the part within it.
     virtual void UpdatePosition(Vector2 agentPosition);
     virtual void SetPlane(std::int32_t principalPlane);
-    virtual void SetScreenLayer(ScreenLayer layer);
-    // Changes the way in which the part is drawn.
+    // Changes how the part is drawn: all of its pictures, from the back to the front.
     using ImageChange = std::function<void(EntityImage&)>;
     virtual void ChangeImages(const ImageChange& change);
-    // One tick. False when the next ones have nothing to do either, until somebody sets an
-    // animation.
+    virtual void ApplyTint(const TintManager* tint, bool onlyCurrentFrame);
+    void UncloneImage();
+    // Each flag turns the part unless its own does, too.
+    void TurnWithAgent(bool agentMirrored, bool agentFlipped);
+    // After the first picture was shown anew, which puts it in front.
+    void RestoreOrder();
+
+    // False when the animation can't be shown; the old one goes on then.
+    virtual bool SetAnimation(const std::vector<std::uint8_t>& frames);
+    // One tick. False when the next ones have nothing to do, until somebody sets an animation.
     virtual bool Animate();
+    // For parts that take messages. It runs no scripts.
+    virtual void HandleMessage(const WorldMessage& /*message*/) {}
 
     PERSISTENT_MEMBERS(CompoundPart)
 
@@ -59,6 +76,21 @@ public:
 
 protected:
     std::unique_ptr<EntityImage> image;
+    std::unique_ptr<EntityImage> upperImage;  // null for most kinds
     std::int32_t partFlags = plain;
     bool imageIsClone = false;
+};
+
+// What a camera in the world sees, over an image such as a frame.
+class CameraPart : public CompoundPart {
+public:
+    CameraPart() { partFlags = plain | camera; }
+    CameraPart(const FilePath& overlay, std::int32_t firstImage, Vector2 place,
+               std::int32_t planeOffset, Point viewSize, Point cameraSize);
+
+    // Null when it was read from an archive that held none.
+    class RemoteCamera* GetCamera() const;
+    void UpdatePosition(Vector2 agentPosition) override;
+
+    PERSISTENT_MEMBERS(CameraPart)
 };

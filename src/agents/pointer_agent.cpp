@@ -246,9 +246,8 @@ bool PointerAgent::ActLeft() {
         ExecuteOwnEvent(ScriptEvent::pointerPortError);
         return false;
     }
-    constexpr std::int32_t mouseDownOnPart = 92;
     if (candidate.IsLive()) {
-        Send(candidate, mouseDownOnPart, VEXOVar::NoParameter, VEXOVar::NoParameter);
+        Send(candidate, WorldMessage::mouseDownOnPart, VEXOVar::NoParameter, VEXOVar::NoParameter);
     }
     const AgentHandle target = carries ? carriedAgent : FindClickTarget();
     if (target.IsLive()) {
@@ -272,7 +271,10 @@ AgentHandle PointerAgent::FindClickTarget() {
 
 void PointerAgent::Click(Agent& target) {
     const AgentHandle handle = &target;
-    const std::int32_t action = target.NextClickAction(position);
+    // Whether the click is for a part shows under the hotspot; creatures know another way.
+    const bool hasParts = target.HasType(compoundAgentBit);
+    const std::int32_t action =
+        target.NextClickAction(hasParts ? GetHotspotForAgent(handle) : position);
     if (action == -1) return;
     std::int32_t event = 0;
     switch (action) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "agents/image_copies.h"
 #include "display/cloned_entity_image.h"
 #include "foundation/app_state.h"
 #include "foundation/numbers.h"
@@ -106,17 +107,6 @@ void SimpleAgent::MoveTo(Vector2 corner) {
     if (!(place == image->GetPosition())) image->SetPosition(place.x, place.y);
 }
 
-std::int32_t SimpleAgent::NextClickAction(Vector2) {
-    for (int tried = 0; clickStep != -1 && tried < 3; ++tried) {
-        const std::int32_t message = clickMessages[static_cast<std::size_t>(clickStep)];
-        clickStep = (clickStep + 1) % 3;
-        if (message == -1) continue;
-        clickAction = message;
-        break;
-    }
-    return clickAction;
-}
-
 // ---- Picture ------------------------------------------------------------------------------------
 
 std::int32_t SimpleAgent::GetPlane(std::int32_t) const {
@@ -135,64 +125,22 @@ void SimpleAgent::ApplyPlane(std::int32_t plane) {
 
 // ---- Images of its own --------------------------------------------------------------------------
 
-// Puts another picture in the place of this one, which goes on with the same shader and animation.
-void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement) {
-    const bool shown = image->IsInMainCamera();
-    ShaderParams params{};
-    const Point frame = image->GetDefaultSize();
-    if (frame.x > 0 && frame.y > 0) replacement->SetDefaultSize(frame.x, frame.y);
-    const std::string& shader = image->GetShaderName();
-    if (!shader.empty()) {
-        params = image->GetSprite().GetShader().params.value_or(params);
-        replacement->SetShader(shader, &params);
-        replacement->SetShaderExtent(image->GetShaderExtent());
-    }
-    replacement->ContinueAnimationOf(*image);
+void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement, bool isClone) {
     image = std::move(replacement);
-    if (shown) {
-        image->ShowInMainCamera(true);
-    } else {
-        image->HideFromMainCamera();
-    }
-    SetImageScreenLayer(screenLayer);
+    imageIsClone = isClone;
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
 }
 
 bool SimpleAgent::CloneImage(bool onlyCurrentFrame) {
     if (!image) return false;
-    const Point place = Rounded(position);
-    const bool wasTinted = !imageIsClone && image->IsTinted();
-    const auto tint = image->GetTint();
-    ReplaceImage(std::make_unique<ClonedEntityImage>(image->GetGalleryFile(), image->GetPlane(),
-                                                     place.x, place.y, image->GetAbsoluteBase(),
-                                                     onlyCurrentFrame ? 1 : 0));
-    imageIsClone = true;
-    if (onlyCurrentFrame) image->SetPose(0);
-    if (wasTinted) {
-        TintManager table;
-        table.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
-                             static_cast<std::uint8_t>(tint[4]));
-        TintClone(table);
-    }
+    ReplaceImage(MakeOwnImages(*image, onlyCurrentFrame), true);
     return true;
 }
 
 void SimpleAgent::UncloneImage(std::int32_t) {
     if (!image || !imageIsClone) return;
-    const std::int32_t pose = image->GetPose();
-    const Point place = Rounded(position);
-    ReplaceImage(std::make_unique<EntityImage>(image->GetGalleryFile(), image->GetImageCount(),
-                                               image->GetPlane(), place.x, place.y,
-                                               image->GetAbsoluteBase()));
-    image->SetPose(pose);
+    ReplaceImage(MakeSharedImages(*image), false);
     TakeImageSize();
-    imageIsClone = false;
-}
-
-void SimpleAgent::TintClone(const TintManager& tint) {
-    if (Gallery* gallery = image->GetGallery()) gallery->ApplyTint(tint);
-    const TintParams& t = tint.GetParams();
-    image->SetTint(t.red, t.green, t.blue, t.rotation, t.swap);
 }
 
 // ---- Effects ------------------------------------------------------------------------------------
@@ -200,20 +148,14 @@ void SimpleAgent::TintClone(const TintManager& tint) {
 void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurrentFrame) {
     if (!image) return;
     if (!onlyCurrentFrame && !imageIsClone) {
-        image->UseWholeGallery();
-        if (tint) {
-            const TintParams& t = tint->GetParams();
-            image->SetTint(t.red, t.green, t.blue, t.rotation, t.swap);
-        } else {
-            image->ClearTint();
-        }
+        TintAsDrawn(*image, tint);
         return;
     }
     // The images themselves change: new ones, since tints don't add up.
     image->ClearTint();
     if (!CloneImage(onlyCurrentFrame)) return;
     TakeImageSize();
-    if (tint) TintClone(*tint);
+    if (tint) TintOwnImages(*image, *tint);
 }
 
 // All poses at once: for good, on images of the agent's own.
@@ -238,19 +180,8 @@ void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t p
 template <class Record>
 void SimpleAgent::Describe(Record& r) {
     r.Int(ownPlane);
-    if (appState.dialect == Dialect::DirectDisplay && r.Version() <= 41) DescribeOldTint(r);
+    SkipOldTint(r);
     r.Since(32).Int(imageIsClone);
-}
-
-void SimpleAgent::DescribeOldTint(SaveRecord& r) {
-    for (int i = 0; i < 6; ++i)
-        r.Int(-1);
-}
-
-void SimpleAgent::DescribeOldTint(LoadRecord& r) {
-    std::array<std::int32_t, 6> stored{};
-    for (std::int32_t& value : stored)
-        r.Int(value);
 }
 
 bool SimpleAgent::Write(VivarionsArchive& archive) {

@@ -9,11 +9,11 @@ public:
     // Doesn't throw: what goes wrong stands in constructionError. An image count of 0 takes the
     // rest of the gallery. With a clone, the agent has the images for itself.
     SimpleAgent(const Classifier& type, std::uint32_t id, const FilePath& gallery,
-                std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane, bool clone);
+                std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane,
+                bool clone = false);
 
     void Update() override;
     void MoveTo(Vector2 corner) override;
-    std::int32_t NextClickAction(Vector2 point) override;
 
     // Picture
     bool CloneImage(bool onlyCurrentFrame) override;
@@ -30,10 +30,7 @@ public:
     PERSISTENT_MEMBERS(SimpleAgent)
 
 private:
-    void ReplaceImage(std::unique_ptr<EntityImage> replacement);
-    void TintClone(const TintManager& tint);
-    void DescribeOldTint(SaveRecord& record);
-    void DescribeOldTint(LoadRecord& record);
+    void ReplaceImage(std::unique_ptr<EntityImage> replacement, bool isClone);
 
 protected:
     std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more

@@ -12,6 +12,7 @@
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
+#include "foundation/strings.h"
 #include "platform/virtual_keys.h"
 
 namespace {
@@ -110,19 +111,11 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
         inputEventQueue.Add({Queue::character, key});
 }
 
-// Scripts know the 256 characters of Latin-1. All others, and control characters, are left out.
 void HandleText(std::string_view text) {
-    for (std::size_t i = 0; i < text.size();) {
-        const auto isFollower = [&](std::size_t at) {
-            return at < text.size() && (static_cast<unsigned char>(text[at]) & 0xC0) == 0x80;
-        };
-        const int lead = static_cast<unsigned char>(text[i++]);
-        std::int32_t character = lead < 0x80 ? lead : 0;
-        if (lead >= 0xC0 && lead < 0xE0 && isFollower(i))
-            character = (lead & 0x1F) << 6 | (text[i++] & 0x3F);
-        while (lead >= 0x80 && isFollower(i))
-            ++i;
-        if (character >= 32 && character < 256 && character != 127)
+    constexpr std::int32_t deleteCharacter = 127;
+    for (const char c : FromUtf8(text)) {
+        const std::int32_t character = static_cast<unsigned char>(c);
+        if (character >= 32 && character != deleteCharacter)
             inputEventQueue.Add({Queue::character, character});
     }
 }

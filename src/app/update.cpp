@@ -59,9 +59,9 @@ bool IsScrollKey(const TranslatedCharTarget& target, std::int32_t character) {
 }
 
 void HandleKeys() {
-    // What a key does may let the window in, which adds to the queue.
-    const std::vector<Queue::Event> events = inputEventQueue.GetEvents();
-    for (const Queue::Event& event : events) {
+    // What a key does may add to the queue: a text that is pasted, or the window.
+    for (std::size_t i = 0; i < inputEventQueue.GetEvents().size(); ++i) {
+        const Queue::Event event = inputEventQueue.GetEvents()[i];
         TranslatedCharTarget* const focus = TranslatedCharTarget::focus;
         if (event.kind == Queue::character && focus && !IsScrollKey(*focus, event.x)) {
             focus->HandleChar(event.x);

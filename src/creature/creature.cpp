@@ -83,10 +83,9 @@ void Creature::InitialiseFromGenome(std::uint32_t id, const CreatureOrigin& orig
 
 void Creature::FinishConstruction() {
     try {
-        for (const auto& faculty : faculties) {
-            faculty->SetInterfaces(*this, *this);
+        ConnectFaculties();
+        for (const auto& faculty : faculties)
             faculty->Init();
-        }
         if (!ReadFromGenome()) {
             constructionError = ErrorMessageHandler::Format("creature_error", 0,
                                                             "Creature::Creature", GetMoniker());
@@ -96,6 +95,12 @@ void Creature::FinishConstruction() {
     } catch (...) {
         constructionError = "NLE0012: Unknown exception caught in creature constructor";
     }
+}
+
+void Creature::ConnectFaculties() {
+    for (const auto& faculty : faculties)
+        faculty->SetInterfaces(*this, *this);
+    GetBrain().SetChemicals(GetBiochemistry().levels.data());
 }
 
 void Creature::Trash() {
@@ -131,6 +136,7 @@ void Creature::Update() {
 
 void Creature::UpdateFaculties() {
     if (tickCounter % 4 != updatePhase) return;
+    if (monitor && monitor->IsForgotten()) AttachMonitor(nullptr);
     if (GetLifeFaculty().GetState() == LifeFaculty::dead) return;
     if (itAgent.IsValid()) itPoint = itAgent.GetAgentReference().GetBottomCentre();
     for (std::size_t i = 0; i < facultyCount; ++i) {
@@ -360,6 +366,5 @@ void Creature::WriteFields(VivarionsArchive& archive) {
 void Creature::ReadFields(VivarionsArchive& archive) {
     LoadRecord record(archive);
     DescribeFields(record);
-    for (const auto& faculty : faculties)
-        faculty->SetInterfaces(*this, *this);
+    ConnectFaculties();
 }

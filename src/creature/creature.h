@@ -177,6 +177,7 @@ private:
     using Faculties = std::array<std::unique_ptr<Faculty>, facultyCount>;
 
     static Faculties MakeFaculties();
+    void ConnectFaculties();
     void SampleCrowdedness();
     template <class Record>
     void DescribeFields(Record& record);

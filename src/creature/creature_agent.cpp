@@ -13,16 +13,6 @@
 
 namespace {
 
-AgentHandle OutermostCarrier(AgentHandle agent) {
-    constexpr int mostLinks = 1000;  // a damaged world may hold a chain that goes in a circle
-    for (int links = 0; links < mostLinks; ++links) {
-        const AgentHandle carrier = agent.GetAgentReference().GetCarrier();
-        if (!carrier.IsLive()) break;
-        agent = carrier;
-    }
-    return agent;
-}
-
 // Takes the smell of an agent out of its room for a while, so that it doesn't follow itself.
 class WithdrawnSmell {
 public:
@@ -44,7 +34,8 @@ private:
 
 bool CreatureAgent::CanSee(const AgentHandle& other) {
     if (other.GetAgentReference().TestAttributes(Attribute::invisible)) return false;
-    return OutermostCarrier(this) == OutermostCarrier(other) && Creature::CanSee(other);
+    return GetEnclosingClosedVehicle(this) == GetEnclosingClosedVehicle(other) &&
+           Creature::CanSee(other);
 }
 
 float CreatureAgent::DistanceToAgent(const AgentHandle& other) {

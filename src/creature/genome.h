@@ -104,6 +104,10 @@ public:
     bool SeekGeneBefore(GeneKind wanted, const std::vector<GeneKind>& stops, bool anyStage = false);
     // The next byte of the gene's data. Behind the last byte of the genome: 0.
     std::uint8_t ReadByte() { return cursor < end ? At(cursor++) : std::uint8_t{0}; }
+    // How often the gene that was just found is the copy of a copy.
+    std::uint8_t GetGeneration() const {
+        return At(cursor - GeneHeader::size + GeneHeader::generation);
+    }
     std::int32_t GetPlace() const { return static_cast<std::int32_t>(cursor); }
     void SetPlace(std::int32_t place) { cursor = static_cast<std::size_t>(place); }
 

@@ -2,7 +2,11 @@
 
 #include "agents/agent.h"
 #include "agents/script_event.h"
+#include "creature/biochemistry/biochemistry.h"
+#include "creature/brain/brain.h"
 #include "creature/history.h"
+#include "creature/monitor.h"
+#include "creature/motor_faculty.h"
 #include "world/world.h"
 
 float* LifeFaculty::GetLocusAddress(const LocusName& name) {
@@ -37,10 +41,18 @@ void LifeFaculty::Update() {
     }
     if (stage > senile) {
         Die(age);
-    } else if (ageLoci[static_cast<std::size_t>(stage)] != 0) {
+    } else if (ageLoci[static_cast<std::size_t>(stage)] != 0 || IsStarvedOfLife()) {
         AgeOnce();
     }
     if (deathLocus > 0) Die(deathLocusRose);
+}
+
+// A rule that worlds may have: who runs out of the chemical of life ages.
+bool LifeFaculty::IsStarvedOfLife() {
+    constexpr std::int32_t lifeIsNeeded = 2;
+    constexpr std::size_t lifeChemical = 125;
+    return born && state != dead && (World::Current()->GetMetabolicFairness() & lifeIsNeeded) &&
+           creature->GetBiochemistry().levels[lifeChemical] < 1.0f / 255.0f;
 }
 
 void LifeFaculty::AgeOnce() {
@@ -56,6 +68,7 @@ void LifeFaculty::AgeOnce() {
 void LifeFaculty::EnterNextStage() {
     ++stage;
     creature->ReadFromGenome();
+    if (monitor) monitor->Record(AgeingEvent{stage - 1, stage});
     AddLifeEvent(LifeEvent::aged);
     if (stage > senile) Die(age);
 }
@@ -70,8 +83,13 @@ void LifeFaculty::SetState(State newState) {
         agent->StopAllScripts();
         agent->SetPose(unconsciousPose, 0);
     }
-    if (newState == alert && (state == asleep || state == dreaming)) agent->StopAllScripts();
-    state = newState;
+    if (newState == dreaming) creature->GetBrain().SetDreaming(true);
+    if (newState == alert && (state == asleep || state == dreaming)) {
+        creature->GetMotorFaculty().involuntary = MotorFaculty::none;
+        agent->StopAllScripts();
+    }
+    if (state == dreaming) creature->GetBrain().SetDreaming(false);
+    RecordState(newState);
 }
 
 void LifeFaculty::SetAsleep(bool sleeps) {
@@ -84,11 +102,17 @@ void LifeFaculty::SetAsleep(bool sleeps) {
 }
 
 void LifeFaculty::LeaveAlertness() {
+    creature->GetMotorFaculty().decision = MotorFaculty::none;
     creature->SetActionWithoutIt(true);
     creature->StopAnimation();
 }
 
-void LifeFaculty::Die(Cause) {
+void LifeFaculty::RecordState(State newState) {
+    if (monitor) monitor->RecordLifeState(state, newState);
+    state = newState;
+}
+
+void LifeFaculty::Die(Cause cause) {
     if (state == dead) return;
     const AgentHandle self = agent->GetSelfHandle();
     if (const AgentHandle carried = agent->GetCarried(); carried.IsLive()) {
@@ -99,7 +123,10 @@ void LifeFaculty::Die(Cause) {
     if (state == dead || !self.IsLive()) return;
 
     if (state == alert) LeaveAlertness();
-    state = dead;
+    if (state == dreaming) creature->GetBrain().SetDreaming(false);
+    if (monitor) monitor->lifeChangeCause = cause;
+    RecordState(dead);
+    if (monitor) monitor->lifeChangeCause = unknown;
     // While there is somebody who can have died: the script may end the creature.
     AddLifeEvent(LifeEvent::died);
     agent->StopAllScripts();

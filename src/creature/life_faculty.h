@@ -42,7 +42,9 @@ public:
 
 private:
     void EnterNextStage();
+    bool IsStarvedOfLife();
     void LeaveAlertness();
+    void RecordState(State newState);
     void AddLifeEvent(std::int32_t type);
 
     Locus asleepLocus;

@@ -3,13 +3,39 @@
 #include <algorithm>
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "creature/brain/brain.h"
+#include "creature/creature_tables.h"
 #include "creature/life_faculty.h"
+#include "creature/monitor.h"
+#include "creature/sensory_faculty.h"
+#include "foundation/app_state.h"
 #include "foundation/random.h"
+#include "script/scriptorium.h"
+#include "world/world.h"
 
 namespace {
 
-// The events of involuntary actions are counted from this number on.
+// Scripts of actions, counted from these numbers on: of those that need no other agent or an
+// ordinary one, of those that are done to a creature, and of involuntary ones.
+constexpr std::int32_t firstAction = 16;
+constexpr std::int32_t firstActionOnCreature = 32;
 constexpr std::int32_t firstInvoluntaryAction = 64;
+
+bool NeedsIt(std::int32_t decision) {
+    return (decision >= 1 && decision <= 6) || decision == 12 || decision == 13;
+}
+
+std::int32_t DecisionOfNeuron(std::int32_t neuron) {
+    const auto place = static_cast<std::size_t>(neuron);
+    return place < CreatureTables::decisions ? CreatureTables::Instance().actionScripts[place]
+                                             : MotorFaculty::none;
+}
+
+bool CanBeSmelled(std::int32_t category) {
+    const auto& smells = AgentManager::Instance().caCategories;
+    return std::find(smells.begin(), smells.end(), category) != smells.end();
+}
 
 }  // namespace
 
@@ -25,11 +51,47 @@ float* MotorFaculty::GetLocusAddress(const LocusName& name) {
 
 // Every script that starts here may end the creature.
 void MotorFaculty::Update() {
+    const AgentHandle self = agent->GetSelfHandle();
     const LifeFaculty& life = creature->GetLifeFaculty();
     if (life.GetState() == LifeFaculty::unconscious || life.GetState() == LifeFaculty::zombie) {
         return;
     }
-    IsBusyWithInvoluntaryAction();
+    const bool itChanged = UpdateAttention();
+    if (IsBusyWithInvoluntaryAction() || !self.IsLive()) return;
+    if (life.GetState() == LifeFaculty::alert) UpdateDecision(itChanged);
+}
+
+// ---- Attention ----------------------------------------------------------------------------------
+
+bool MotorFaculty::UpdateAttention() {
+    const AgentHandle oldIt = creature->GetItAgent();
+    const bool forced = forcedAttention >= 0;
+    const std::int32_t chosen =
+        forced ? forcedAttention : creature->GetBrain().GetLobeFromToken("attn").GetWinner();
+    AgentHandle it = creature->GetSensoryFaculty().GetAgentInMind(chosen);
+    if (!(it == oldIt) || chosen != attention) {
+        if (chosen != attention && !creature->IsActionWithoutIt()) agent->StopAllScripts();
+        const bool hidden = it.IsLive() && !agent->CanSee(it);
+        if (hidden) it = nullptr;
+        creature->SetItAgent(it);
+        if (!it.IsLive()) creature->SetActionWithoutIt(true);
+        if (monitor && (!(it == oldIt) || chosen != attention)) {
+            const auto idOf = [](const AgentHandle& agent) {
+                return agent.IsLive()
+                           ? static_cast<std::uint32_t>(agent.GetIdentity()->GetUniqueId())
+                           : 0;
+            };
+            monitor->Record(
+                AttentionEvent{attention, chosen, idOf(oldIt), idOf(it),
+                               it.IsLive() ? it.GetAgentReference().GetClassifier() : Classifier(),
+                               forced, hidden});
+        }
+        attention = chosen;
+    }
+    if (appState.attentionHighlight && it.IsLive()) {
+        it.GetAgentReference().SetHighlight(true, 255, 40, 40);
+    }
+    return !(it == oldIt);
 }
 
 // ---- Involuntary actions ------------------------------------------------------------------------
@@ -46,7 +108,9 @@ bool MotorFaculty::IsBusyWithInvoluntaryAction() {
         return false;
     }
     involuntary = chosen;
+    const float chance = involuntaryActions[static_cast<std::size_t>(chosen)].chance;
     const bool started = StartScript(agent->GetClassifier(), firstInvoluntaryAction + chosen);
+    if (monitor) monitor->Record(InvoluntaryActionEvent{chosen, chance, started});
     if (started) {
         decision = none;
         creature->SetActionWithoutIt(true);
@@ -69,6 +133,72 @@ std::int32_t MotorFaculty::ChooseInvoluntaryAction() {
         }
     }
     return chosen;
+}
+
+// ---- Decisions ----------------------------------------------------------------------------------
+
+void MotorFaculty::UpdateDecision(bool itChanged) {
+    const Lobe& lobe = creature->GetBrain().GetLobeFromToken("decn");
+    const bool forced = forcedDecision >= 0;
+    const std::int32_t chosen = forced ? forcedDecision : DecisionOfNeuron(lobe.GetWinner());
+    const bool startsAgain = itChanged && !creature->IsActionWithoutIt();
+    if (chosen == decision && !startsAgain && agent->IsRunningScript()) return;
+
+    const AgentHandle it = creature->GetItAgent();
+    DecisionEvent report{.oldDecision = decision,
+                         .newDecision = chosen,
+                         .winner = lobe.GetWinner(),
+                         .forced = forced,
+                         .attention = attention};
+    if (it.IsLive()) report.itId = static_cast<std::uint32_t>(it.GetIdentity()->GetUniqueId());
+    decision = chosen;
+    involuntary = none;
+    creature->SetActionWithoutIt(!NeedsIt(chosen));
+    StartAction(it, report);
+
+    if (!monitor || report.oldDecision == chosen) return;
+    report.neuronCount = std::min<std::int32_t>(lobe.GetNeuronCount(), report.neurons.size());
+    for (std::int32_t i = 0; i < report.neuronCount; ++i)
+        report.neurons[static_cast<std::size_t>(i)] = lobe.State(i, 0);
+    monitor->Record(report);
+}
+
+void MotorFaculty::StartAction(const AgentHandle& it, DecisionEvent& report) {
+    const bool needsIt = NeedsIt(decision);
+    const bool onCreature = it.IsLive() && it.GetIdentity()->HasType(creatureAgentBit);
+    const std::int32_t plain = firstAction + decision;
+    const auto giveUp = [&](DecisionEvent::Outcome outcome) {
+        report.outcome = outcome;
+        creature->StopAnimation();
+        agent->StopAllScripts();
+    };
+    // Without _IT_, its smell may still lead there.
+    if (needsIt && !it.IsLive() && !CanBeSmelled(attention)) return giveUp(DecisionEvent::lacksIt);
+    if (needsIt && it.IsLive() && !onCreature && StartScriptOfIt(it, plain)) {
+        report.outcome = DecisionEvent::scriptOfIt;
+        report.script = plain;
+        return;
+    }
+    for (const std::int32_t event :
+         {onCreature ? firstActionOnCreature + decision : plain, plain}) {
+        if (!StartScript(agent->GetClassifier(), event)) continue;
+        report.script = event;
+        return;
+    }
+    giveUp(DecisionEvent::noScript);
+}
+
+// Things may bring their own way of being used.
+bool MotorFaculty::StartScriptOfIt(const AgentHandle& it, std::int32_t event) {
+    if (!appState.itOverrideScripts || appState.dialect == Dialect::Village) return false;
+    const Classifier& type = it.GetAgentReference().GetClassifier();
+    const auto number = static_cast<std::uint32_t>(event);
+    for (const Classifier& key :
+         {Classifier(type.family, type.genus, type.species, number),
+          Classifier(type.family, type.genus, 0, number), Classifier(type.family, 0, 0, number)}) {
+        if (World::Current()->GetScriptorium().Lookup(key)) return StartScript(key, event);
+    }
+    return false;
 }
 
 bool MotorFaculty::StartScript(const Classifier& type, std::int32_t event) {

@@ -6,6 +6,8 @@
 #include "agents/classifier.h"
 #include "creature/faculty.h"
 
+struct DecisionEvent;
+
 // Turns what the brain attends to and decides into scripts that run on the creature.
 class MotorFaculty : public Faculty {
 public:
@@ -31,7 +33,12 @@ public:
     std::array<InvoluntaryAction, involuntaryActionCount> involuntaryActions;
 
 private:
+    bool UpdateAttention();  // true when _IT_ is another one now
     bool IsBusyWithInvoluntaryAction();
     std::int32_t ChooseInvoluntaryAction();
+    void UpdateDecision(bool itChanged);
+    // Runs the script of the decision, and reports which one that was.
+    void StartAction(const AgentHandle& it, DecisionEvent& report);
+    bool StartScriptOfIt(const AgentHandle& it, std::int32_t event);
     bool StartScript(const Classifier& type, std::int32_t event);
 };

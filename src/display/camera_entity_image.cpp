@@ -39,6 +39,16 @@ void EntityImageWithEmbeddedCamera::PlaceCameraPicture() {
         {position.x, position.y, position.x + size.x, position.y + size.y});
 }
 
+void EntityImageWithEmbeddedCamera::ShowInMainCamera(bool force) {
+    EntityImage::ShowInMainCamera(force);
+    if (camera) MainCamera::Instance().AddDrawable(&camera->GetSprite());
+}
+
+void EntityImageWithEmbeddedCamera::HideFromMainCamera() {
+    EntityImage::HideFromMainCamera();
+    if (camera) MainCamera::Instance().RemoveDrawable(&camera->GetSprite());
+}
+
 void EntityImageWithEmbeddedCamera::SetPosition(int32_t x, int32_t y) {
     EntityImage::SetPosition(x, y);
     PlaceCameraPicture();
@@ -50,7 +60,7 @@ void EntityImageWithEmbeddedCamera::SetPlane(int32_t newPlane) {
     MainCamera& main = MainCamera::Instance();
     main.RemoveDrawable(&camera->GetSprite());
     camera->GetSprite().plane = newPlane;
-    main.AddDrawable(&camera->GetSprite());
+    if (inMainCamera) main.AddDrawable(&camera->GetSprite());
 }
 
 void EntityImageWithEmbeddedCamera::SetDrawKind(ScreenLayer kind) {
@@ -70,6 +80,6 @@ bool EntityImageWithEmbeddedCamera::Read(VivarionsArchive& archive) {
     if (!camera) return true;
     // Older worlds hold where the picture was on the screen, not in the world.
     PlaceCameraPicture();
-    MainCamera::Instance().AddDrawable(&camera->GetSprite());
+    if (inMainCamera) MainCamera::Instance().AddDrawable(&camera->GetSprite());
     return true;
 }

@@ -20,6 +20,8 @@ public:
     // Null when it was read from an archive that held none.
     RemoteCamera* GetCamera() const { return camera.get(); }
 
+    void ShowInMainCamera(bool force) override;
+    void HideFromMainCamera() override;
     void SetPosition(int32_t x, int32_t y) override;
     void SetPlane(int32_t newPlane) override;
     void SetDrawKind(ScreenLayer kind) override;

@@ -139,7 +139,7 @@ void DisplayEngine::DrawCompressedImageFlippedHV(Point position, CompressedBitma
 }
 
 void DisplayEngine::BlitBitmap(Bitmap& destination, Point position, Bitmap& source,
-                               uint16_t transparentColour, uint16_t opaqueColour) {
+                               uint16_t transparentColour, uint16_t opaqueColour, bool keepsBelow) {
     if (position.x < 0 || position.y < 0 || source.width > destination.width ||
         source.height > destination.height || position.x > destination.width - source.width ||
         position.y > destination.height - source.height) {
@@ -157,6 +157,7 @@ void DisplayEngine::BlitBitmap(Bitmap& destination, Point position, Bitmap& sour
                     static_cast<size_t>(position.x);
         for (int x = 0; x < source.width; ++x, ++from, ++to) {
             uint16_t pixel = wide ? RGBATo565(wide[from]) : narrow[from];
+            if (keepsBelow && pixel == 0) continue;
             if (silhouette) pixel = pixel == 0 ? transparentColour : opaqueColour;
             target.Set(to, wide && !silhouette ? wide[from] : Expand(pixel), pixel);
         }

@@ -201,9 +201,10 @@ public:
 
     // --- Drawing into bitmaps ---
 
-    // Copies nothing when the source doesn't fit. A colour other than 0 makes a silhouette.
+    // Copies nothing when the source doesn't fit. A colour other than 0 makes a silhouette. What is
+    // transparent in the source becomes so, unless it keeps what is below.
     void BlitBitmap(Bitmap& destination, Point position, Bitmap& source, uint16_t transparentColour,
-                    uint16_t opaqueColour);
+                    uint16_t opaqueColour, bool keepsBelow = false);
     void DrawLineToBitmap(Bitmap& bitmap, int x1, int y1, int x2, int y2, uint8_t red,
                           uint8_t green, uint8_t blue);
 

@@ -13,6 +13,7 @@
 #include "display/sprite.h"
 #include "foundation/exception.h"
 #include "foundation/file_path.h"
+#include "foundation/geometry.h"
 #include "foundation/record.h"
 #include "foundation/rect.h"
 #include "images/shader_params.h"
@@ -59,8 +60,8 @@ public:
     // ---- Being seen -----------------------------------------------------------------------------
 
     // Pictures with a private gallery are only shown by force.
-    void ShowInMainCamera(bool force);
-    void HideFromMainCamera();
+    virtual void ShowInMainCamera(bool force);
+    virtual void HideFromMainCamera();
     bool IsInMainCamera() const { return inMainCamera; }
     // Whether it was shown before it was last hidden.
     bool WasInMainCamera() const { return wasInMainCamera; }
@@ -170,11 +171,16 @@ public:
     void SetMirrored(bool on);
     void SetFlipped(bool on);
     void SetTransparency(int32_t value, bool on);  // 0 solid to 256 invisible
+    // All of these, for a picture that lies over another one or takes its place.
+    void TakeEffectsOf(const EntityImage& other);
     const Sprite& GetSprite() const { return sprite; }
     Sprite& GetSprite() { return sprite; }
 
     // ---- Clicking -------------------------------------------------------------------------------
 
+    // Where it is hit when pixels don't count, edges included: the box that it would fill as it
+    // is, or what effects have made of it.
+    Box GetHitBox(const Box& plain) const;
     // True when the point of the world is transparent: a miss.
     bool HitTest(int32_t x, int32_t y) const;
 

@@ -147,6 +147,16 @@ void EntityImage::SetTransparency(int32_t value, bool on) {
     sprite.transparency = transparency = value;
 }
 
+void EntityImage::TakeEffectsOf(const EntityImage& other) {
+    const Sprite& theirs = other.GetSprite();
+    sprite.EditOptions() = theirs.Options();
+    scaleOn = other.scaleOn;
+    SetTransparency(other.transparency, other.transparencyOn);
+    SetMirrored(theirs.mirrorAll);
+    SetFlipped(theirs.flipAll);
+    PlaceSprite();
+}
+
 bool EntityImage::UsesExtendedFeatures() const {
     const bool furtherOverlays =
         !overlayGalleryFiles.empty() &&
@@ -194,6 +204,13 @@ bool UndoEffects(const DrawOptions& options, float width, float height, int32_t&
 }
 
 }  // namespace
+
+Box EntityImage::GetHitBox(const Box& plain) const {
+    if (!sprite.Options().HasEffects()) return plain;
+    const Rect& bounds = sprite.Bounds();
+    return {static_cast<float>(bounds.left), static_cast<float>(bounds.top),
+            static_cast<float>(bounds.right - 1), static_cast<float>(bounds.bottom - 1)};
+}
 
 bool EntityImage::HitTest(int32_t x, int32_t y) const {
     x = KeepInWorld(x);

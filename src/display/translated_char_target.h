@@ -6,8 +6,10 @@
 // hands it every character and key before the agents get theirs.
 class TranslatedCharTarget {
 public:
-    // The one with the focus, or null. It tells nobody: who changes it calls the two below.
+    // The one with the focus, or null.
     static TranslatedCharTarget* focus;
+    // Also to none. Tells the one that had it, and the one that has it then.
+    static void MoveFocus(TranslatedCharTarget* target);
 
     virtual ~TranslatedCharTarget() {
         if (focus == this) focus = nullptr;

@@ -162,7 +162,7 @@ void VivarionsArchive::Refill() {
 
 std::int32_t VivarionsArchive::ReadCount(std::int32_t limit) {
     const std::int32_t count = ReadInt();
-    if (count < 0 || count > limit) throw Exception("CRA0010: range check failed");
+    CheckRange(count, 0, limit);
     return count;
 }
 

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "foundation/exception.h"
+#include "foundation/float_targets.h"
 #include "foundation/persistent_object.h"
 
 // The compressed stream in which the engine keeps worlds, exports and copies of agents: a fixed
@@ -101,6 +102,9 @@ public:
     std::string ReadString();
     // A count of things to come. Refuses negative ones, and ones above the limit.
     std::int32_t ReadCount(std::int32_t limit = INT32_MAX);
+    static void CheckRange(std::int64_t value, std::int64_t lowest, std::int64_t highest) {
+        if (value < lowest || value > highest) throw Exception("CRA0010: range check failed");
+    }
 
     // Objects
     void WriteObject(PersistentObject* object);
@@ -151,6 +155,8 @@ public:
     // Floats that another object points to. The target comes first in the stream.
     void WriteFloatRefTarget(const float& target);
     void ReadFloatRefTarget(float& target);
+    // For many at once, whose values the caller writes or reads by himself.
+    void AddFloatRefTargets(const FloatTargets::Table& table);
     void WriteFloatRef(const float* reference);
     float* ReadFloatRef();
 
@@ -201,8 +207,7 @@ private:
     std::unordered_map<const PersistentObject*, std::int32_t> objectIds;
     std::vector<std::string> classNames;
     std::unordered_map<std::string, std::int32_t> classIndices;
-    std::vector<float*> floatTargets;
-    std::unordered_map<const float*, std::int32_t> floatOrdinals;
+    FloatTargets floatTargets;
 
     ExportMode exportMode = ExportMode::Off;
     int exportCount = 0;

@@ -147,34 +147,34 @@ void VivarionsArchive::Forget(PersistentObject* object) {
     if (exportRoot == object) exportRoot = nullptr;
 }
 
-void VivarionsArchive::WriteFloatRefTarget(const float& target) {
-    WriteFloat(target);
-    if (!floatOrdinals.try_emplace(&target, static_cast<std::int32_t>(floatOrdinals.size()))
-             .second) {
+void VivarionsArchive::AddFloatRefTargets(const FloatTargets::Table& table) {
+    if (IsReader()) {
+        floatTargets.Add(table);
+    } else if (!floatTargets.AddNew(table)) {
         ThrowLocalised(0, "VivarionsArchive::WriteFloatRef");
     }
 }
 
+void VivarionsArchive::WriteFloatRefTarget(const float& target) {
+    WriteFloat(target);
+    AddFloatRefTargets({const_cast<float*>(&target)});
+}
+
 void VivarionsArchive::ReadFloatRefTarget(float& target) {
     target = ReadFloat();
-    floatTargets.push_back(&target);
+    AddFloatRefTargets({&target});
 }
 
 void VivarionsArchive::WriteFloatRef(const float* reference) {
-    if (!reference) {
-        WriteInt(-1);
-        return;
-    }
-    const auto found = floatOrdinals.find(reference);
-    if (found == floatOrdinals.end()) ThrowLocalised(5, "VivarionsArchive::WriteFloatRef");
-    WriteInt(found->second);
+    const std::int32_t number = reference ? floatTargets.FindNumber(reference) : -1;
+    if (reference && number < 0) ThrowLocalised(5, "VivarionsArchive::WriteFloatRef");
+    WriteInt(number);
 }
 
 float* VivarionsArchive::ReadFloatRef() {
-    const std::int32_t ordinal = ReadInt();
-    if (ordinal == -1) return nullptr;
-    if (ordinal < 0 || static_cast<std::size_t>(ordinal) >= floatTargets.size()) {
-        ThrowLocalised(1, "VivarionsArchive::ReadFloatRef");
-    }
-    return floatTargets[ordinal];
+    const std::int32_t number = ReadInt();
+    if (number == -1) return nullptr;
+    float* const target = floatTargets.Get(number);
+    if (!target) ThrowLocalised(1, "VivarionsArchive::ReadFloatRef");
+    return target;
 }

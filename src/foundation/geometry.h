@@ -29,5 +29,9 @@ struct Box {
     float right = 0;
     float bottom = 0;
 
+    // Edges included.
+    bool Contains(Vector2 point) const {
+        return point.x >= left && point.x <= right && point.y >= top && point.y <= bottom;
+    }
     friend bool operator==(const Box&, const Box&) = default;
 };

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -51,6 +53,17 @@ public:
     void Float(const float& value) {
         if (active) archive.WriteFloat(value);
     }
+    // The same for a number that would harm whoever computes with it when it is none: 0 is read
+    // then.
+    void FiniteFloat(const float& value) { Float(value); }
+    // A finite float that other objects refer to, and such a reference, which may be null. The
+    // target comes first.
+    void Target(const float& value) {
+        if (active) archive.WriteFloatRefTarget(value);
+    }
+    void Reference(const float* target) {
+        if (active) archive.WriteFloatRef(target);
+    }
     void Text(const std::string& value) {
         if (active) archive.WriteString(value);
     }
@@ -58,6 +71,11 @@ public:
     template <class T>
     void Object(T* const& object) {
         if (active) archive.WriteObject(object);
+    }
+    // The same for one that belongs to this class alone.
+    template <class T>
+    void Own(const std::unique_ptr<T>& object) {
+        if (active) archive.WriteObject(object.get());
     }
     // An object that holds a Describe, a Write or a Read of its own and stands in place.
     template <class T>
@@ -120,12 +138,27 @@ public:
     void Float(float& value) {
         if (active) value = archive.ReadFloat();
     }
+    void FiniteFloat(float& value) {
+        Float(value);
+        MakeFinite(value);
+    }
+    void Target(float& value) {
+        if (active) archive.ReadFloatRefTarget(value);
+        MakeFinite(value);
+    }
+    void Reference(float*& target) {
+        if (active) target = archive.ReadFloatRef();
+    }
     void Text(std::string& value) {
         if (active) archive.ReadString(value);
     }
     template <class T>
     void Object(T*& object) {
         if (active) object = archive.ReadObject<T>();
+    }
+    template <class T>
+    void Own(std::unique_ptr<T>& object) {
+        if (active) object = archive.ReadOwnObject<T>();
     }
     template <class T>
     void Value(T& value) {
@@ -143,6 +176,9 @@ public:
 
 private:
     LoadRecord(VivarionsArchive& source, bool on) : archive(source), active(on) {}
+    static void MakeFinite(float& value) {
+        if (!std::isfinite(value)) value = 0;
+    }
     VivarionsArchive& archive;
     bool active = true;
 };
@@ -174,6 +210,22 @@ private:
 #define REGISTER_PERSISTENT_CLASS(Class)                                                    \
     [[maybe_unused]] static const bool registered##Class = PersistentObject::RegisterClass( \
         #Class, [] { return static_cast<PersistentObject*>(new Class); });
+
+// For a class whose record begins with that of another one. Describe names only what it adds.
+#define DERIVED_PERSISTENT_RECORD(Class, Base)     \
+    bool Class::Write(VivarionsArchive& archive) { \
+        if (!Base::Write(archive)) return false;   \
+        SaveRecord record(archive);                \
+        Describe(record);                          \
+        return true;                               \
+    }                                              \
+    bool Class::Read(VivarionsArchive& archive) {  \
+        if (!Base::Read(archive)) return false;    \
+        LoadRecord record(archive);                \
+        Describe(record);                          \
+        return true;                               \
+    }                                              \
+    REGISTER_PERSISTENT_CLASS(Class)
 
 #define PERSISTENT_RECORD(Class) \
     PERSISTENT_BODIES(Class)     \

@@ -16,6 +16,7 @@ namespace {
 class AnswerBuffer : public std::streambuf {
 public:
     bool HasOverflowed() const { return overflowed; }
+    std::size_t GetRoom() const { return RequestAnswer::capacity - text.size(); }
     std::string& GetText() { return text; }
 
 protected:
@@ -26,7 +27,7 @@ protected:
         return character;
     }
     std::streamsize xsputn(const char* bytes, std::streamsize count) override {
-        const std::size_t room = RequestAnswer::capacity - text.size();
+        const std::size_t room = GetRoom();
         overflowed = overflowed || static_cast<std::size_t>(count) > room;
         text.append(bytes, std::min(static_cast<std::size_t>(count), room));
         return count;
@@ -114,4 +115,9 @@ RequestAnswer RunRequest(std::string_view text) {
     if (words[0] == "execute" || words[0] == "iscr") return Execute(std::string(text));
     if (words[0] == "scrp") return Install(words, std::string(text));
     return {};
+}
+
+std::size_t GetRoomInAnswer(const std::ostream& output) {
+    const auto* answer = dynamic_cast<const AnswerBuffer*>(output.rdbuf());
+    return answer ? answer->GetRoom() : SIZE_MAX;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <iosfwd>
 #include <string>
 #include <string_view>
 
@@ -20,3 +22,6 @@ struct RequestAnswer {
 };
 
 RequestAnswer RunRequest(std::string_view text);
+
+// How much more a script can write to this stream: an answer has an end, other streams have none.
+std::size_t GetRoomInAnswer(const std::ostream& output);

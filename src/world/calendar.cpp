@@ -4,13 +4,9 @@ namespace {
 
 // Which of so many equal parts of a period the tick lies in.
 std::int32_t FindPart(std::uint32_t tick, std::uint64_t period, std::uint32_t parts) {
-    if (period == 0) return 0;
+    if (period == 0 || parts == 0) return 0;
     const std::uint64_t within = tick % period;
-    std::int32_t part = 0;
-    for (std::uint64_t next = 1; next < parts && within >= next * period / parts; ++next) {
-        ++part;
-    }
-    return part;
+    return static_cast<std::int32_t>(((within + 1) * parts - 1) / period);
 }
 
 }  // namespace

@@ -89,6 +89,11 @@ VEXOVar& World::GetGameVar(const std::string& name) {
     return gameVariables[name];
 }
 
+std::int32_t World::GetMetabolicFairness() const {
+    const auto found = gameVariables.find("engine_metabolic_fairness");
+    return found == gameVariables.end() ? 0 : found->second.GetInteger();
+}
+
 void World::ReadEngineGameVars() {
     const auto number = [this](const char* name) { return GetGameVar(name).GetInteger(); };
     const std::int32_t day = number("engine_LengthOfDayInMinutes");

@@ -105,6 +105,8 @@ public:
     // Makes the variable when there is none. Throws for an empty name.
     VEXOVar& GetGameVar(const std::string& name);
     GameVariables& GetGameVariables() { return gameVariables; }
+    // What creatures may not get away with: see engine_metabolic_fairness.
+    std::int32_t GetMetabolicFairness() const;
     // Copies those that steer the engine to where they are looked at.
     void ReadEngineGameVars();
 

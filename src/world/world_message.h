@@ -19,6 +19,7 @@ struct WorldMessage {
         startHoldingHands = 13,
         stopHoldingHands = 14,
         firstForParts = 90,
+        mouseDownOnPart = 92,
         lastForParts = 100,
         connectionBreak = 118
     };

@@ -9,7 +9,7 @@ namespace {
 TEST_F(CreatureTest, IsWhatItsGenomeSays) {
     Creature& creature =
         Hatch("first", GeneText{Genes::genus, '\2' + std::string("mother").append(26, '\0') +
-                                                 std::string("father").append(26, '\0')});
+                                                  std::string("father").append(26, '\0')});
     EXPECT_EQ(creature.GetClassifier(), Classifier(4, 1, 1));
     EXPECT_EQ(creature.GetMoniker(), "first");
     EXPECT_EQ(creature.GetMotherMoniker(), "mother") << "the last such gene counts";

@@ -14,11 +14,12 @@ struct GeneText {
     std::uint8_t flags = 0;
     std::uint8_t mutability = 0;
     std::uint8_t variant = 0;
+    std::uint8_t generation = 0;
 
     operator std::string() const {
         std::string gene = "gene";
         for (const std::uint8_t byte :
-             {kind.type, kind.subtype, id, std::uint8_t{0}, stage, flags, mutability, variant}) {
+             {kind.type, kind.subtype, id, generation, stage, flags, mutability, variant}) {
             gene += static_cast<char>(byte);
         }
         return gene + data;

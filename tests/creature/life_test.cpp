@@ -4,19 +4,12 @@
 #include "creature/creature_test.h"
 #include "creature/motor_faculty.h"
 #include "creature/reproductive_faculty.h"
-#include "script/orderiser.h"
-#include "script/scriptorium.h"
+#include "script/install_script.h"
 
 namespace {
 
 class LifeTest : public CreatureTest {
 protected:
-    void Install(std::uint32_t event, const std::string& source) {
-        const ScriptHandle script = Orderiser().OrderFromVXS(source);
-        ASSERT_TRUE(script) << source;
-        script->classifier = {4, 1, 0, event};
-        ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
-    }
     // All events of a life by their types, each with the stage of life.
     static std::string Events(const std::string& moniker) {
         return RunRequest("execute\nsetv va00 0 reps hist coun \"" + moniker +
@@ -121,7 +114,7 @@ TEST_F(LifeTest, SleepsFaintsAndWakes) {
 
 // The script of the last moments may do what it likes.
 TEST_F(LifeTest, ADeathScriptMayEndTheCreature) {
-    Install(72, "inst kill ownr");
+    InstallScript({4, 1, 0, 72}, "inst kill ownr");
     CheckScripts({{With(Hatch("first")) + "dead", ""}});
     EXPECT_EQ(Events("first"), "7:0 ");
     Hatch("second").GetLocusAddress(
@@ -134,17 +127,14 @@ TEST_F(LifeTest, WhatADyingCreatureCarriesStillMeetsItWhole) {
     Creature& creature = Hatch("first");
     CheckScripts({{ball, ""}});
     creature.PickUp(FindBalls().back());
-    const ScriptHandle script =
-        Orderiser().OrderFromVXS("inst targ from ages 1 setv game \"stage\" cage");
-    script->classifier = {2, 7, 1, 5};
-    ASSERT_TRUE(world.GetScriptorium().InstallScript(script));
+    InstallScript({2, 7, 1, 5}, "inst targ from ages 1 setv game \"stage\" cage");
     AgentManager::Instance().KillAgent(&creature);
     CheckScripts({{"outv game \"stage\"", "1"}});
 }
 
 TEST_F(LifeTest, TheBodyActsByItself) {
     Creature& creature = Hatch("first");
-    Install(66, "addv ov00 1");
+    InstallScript({4, 1, 0, 66}, "addv ov00 1");
     CheckScripts(
         {{With(creature) + "loci 0 1 4 2 1.0 loci 0 1 4 3 1.0 outv loci 1 1 4 16", "1.000000"}});
     Tick(4);
@@ -172,7 +162,7 @@ TEST_F(LifeTest, AFaultCostsNoCreature) {
     AgentManager::Instance().AddCreature(handle);
     Creature& creature = handle.GetCreatureAgentReference();
     CheckScripts({{With(creature) + "born loci 0 1 0 0 1.0 tick 1", ""}});
-    Install(9, "addv ov00 1");
+    InstallScript({4, 1, 0, 9}, "addv ov00 1");
     Tick(20);
     CheckScripts({{With(creature) + "outv ov00 outv tage outv cage", "20200"}});
 }

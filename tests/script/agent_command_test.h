@@ -41,7 +41,7 @@ protected:
     GameFolder game;
     PlainCatalogue catalogue{
         "TAG \"Pointer Information\" \"2 1 1\" \"2 2\" \"hand\"\n"
-        "TAG \"display_engine\" \"\" \"no gallery %s\"\n"};
+        "TAG \"display_engine\" \"\" \"no gallery %s\" \"no file %s\"\n"};
     World world;
 };
 

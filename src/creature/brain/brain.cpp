@@ -1,7 +1,209 @@
 #include "creature/brain/brain.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "creature/brain/brain_gene.h"
+#include "creature/monitor.h"
+#include "foundation/catalogue.h"
+#include "foundation/numbers.h"
+
+Brain::Brain()
+    : dreamChemical(ToInt32(Catalogue::Instance().Get("Brain Parameters", 0))),
+      dreamStartChemical(ToInt32(Catalogue::Instance().Get("Brain Parameters", 1))) {}
+
+// ---- Thinking -----------------------------------------------------------------------------------
+
+void Brain::Update() {
+    if (dreaming) {
+        Dream();
+    } else {
+        UpdateComponents();
+    }
+}
+
+void Brain::UpdateComponents() {
+    BrainMonitorSink* const outer = std::exchange(BrainComponent::listener, monitor);
+    for (const auto& component : components)
+        component->Update();
+    BrainComponent::listener = outer;
+}
+
+Lobe& Brain::GetLobeFromToken(std::uint32_t token) {
+    static Lobe nowhere;
+    const auto found = std::ranges::find(lobes, token, &Lobe::token);
+    return found == lobes.end() ? nowhere : **found;
+}
+
+float* Brain::GetLocusAddress(const LocusName& name) {
+    constexpr std::int32_t lociOfNeuron = 4;
+    if (name.organ != LocusName::brain || name.locus < 0) return nullptr;
+    const auto found = std::find_if(lobes.rbegin(), lobes.rend(),
+                                    [&](Lobe* lobe) { return lobe->tissue == name.tissue; });
+    const std::int32_t neuron = name.locus / lociOfNeuron;
+    if (found == lobes.rend() || !(*found)->HasNeuron(neuron)) return nullptr;
+    return &(*found)->State(neuron, name.locus % lociOfNeuron);
+}
+
+void Brain::SetChemicals(float* concentrations) {
+    chemicals = concentrations;
+    for (const auto& component : components)
+        component->chemicals = concentrations;
+}
+
+// ---- Growing ------------------------------------------------------------------------------------
+
+void Brain::ReadFromGenome(Genome& genome) {
+    ReadLobes(genome);
+    ReadTracts(genome);
+    SortComponents();
+    SetChemicals(chemicals);
+    for (const auto& component : components)
+        component->Initialise();
+
+    genome.Rewind();
+    while (genome.SeekGene(Genes::instinct))
+        AddInstinct(std::make_unique<Instinct>(BrainGene(genome), *this));
+}
+
+namespace {
+
+// Builds a component for each gene of a kind and leaves out those that make no sense.
+template <class Component, class Build>
+void ReadComponents(Genome& genome, GeneKind kind, std::vector<Component*>& known,
+                    std::vector<std::unique_ptr<BrainComponent>>& components, Build build) {
+    genome.Rewind();
+    while (known.size() < Brain::maxLobes && genome.SeekGene(kind)) {
+        try {
+            std::unique_ptr<Component> component = build();
+            component->id = known.empty() ? 0 : known.back()->id + 1;
+            known.push_back(component.get());
+            components.push_back(std::move(component));
+        } catch (const GenomeInitFailedException&) {
+        }
+    }
+}
+
+}  // namespace
+
+void Brain::ReadLobes(Genome& genome) {
+    ReadComponents(genome, Genes::lobe, lobes, components, [&] {
+        auto lobe = std::make_unique<Lobe>(BrainGene(genome));
+        if (lobe->token == LobeToken("driv")) {
+            knowledge.resize(lobe->GetNeuronCount());
+            for (Knowledge& known : knowledge)
+                known.attention = known.decision = -1;
+        }
+        return lobe;
+    });
+}
+
+void Brain::ReadTracts(Genome& genome) {
+    ReadComponents(genome, Genes::tract, tracts, components,
+                   [&] { return std::make_unique<Tract>(BrainGene(genome), lobes); });
+}
+
+namespace {
+
+using Place = std::vector<std::unique_ptr<BrainComponent>>::iterator;
+
+void SortByTime(Place first, Place last) {
+    const auto time = [](const Place& place) { return (*place)->updateTime; };
+    while (last - first > 16) {
+        const std::int32_t a = time(first);
+        const std::int32_t b = time(first + (last - first) / 2);
+        const std::int32_t c = time(last - 1);
+        const std::int32_t pivot = std::max(std::min(a, b), std::min(std::max(a, b), c));
+        Place low = first;
+        for (Place high = last;; ++low) {
+            while (time(low) < pivot)
+                ++low;
+            do {
+                --high;
+            } while (time(high) > pivot);
+            if (high <= low) break;
+            std::iter_swap(low, high);
+        }
+        if (low - first < last - low) {
+            SortByTime(first, low);
+            first = low;
+        } else {
+            SortByTime(low, last);
+            last = low;
+        }
+    }
+    for (Place place = first; place != last; ++place) {
+        const auto isLater = [&](const auto& other) {
+            return other->updateTime > (*place)->updateTime;
+        };
+        std::rotate(std::find_if(first, place, isLater), place, place + 1);
+    }
+}
+
+}  // namespace
+
+// A stable sort would be simpler, but the order among equals decides how a creature thinks: it has
+// to stay the one that its parents were bred with.
+void Brain::SortComponents() {
+    SortByTime(components.begin(), components.end());
+}
+
+void Brain::AddInstinct(std::unique_ptr<Instinct> instinct) {
+    if (instincts.size() < maxInstincts) instincts.push_back(std::move(instinct));
+}
+
+// ---- Archive ------------------------------------------------------------------------------------
+
 template <class Record>
 void Brain::Describe(Record& r) {
     DescribeFaculty(r);
+    const auto refer = [](Record& each, auto*& part) {
+        if constexpr (Record::Reading()) {
+            using Part = std::remove_reference_t<decltype(*part)>;
+            part = each.Archive().template ReadOthersObject<Part>();
+        } else {
+            each.Object(part);
+        }
+    };
+    const auto own = [](Record& each, auto& part) {
+        if constexpr (Record::Reading()) {
+            using Part = std::remove_reference_t<decltype(*part)>;
+            part = each.Archive().template ReadOwnObject<Part>();
+        } else {
+            each.Object(part.get());
+        }
+    };
+    r.List(lobes, refer);
+    r.List(tracts, refer);
+    r.List(components, own);
+    r.Int(dreaming);
+    r.List(instincts, own);
+    r.Int(knowledgePosition);
+    if constexpr (Record::Reading()) CheckParts();
+    r.List(knowledge, [](Record& each, Knowledge& known) {
+        each.Int(known.attention);
+        each.Int(known.decision);
+        each.Float(known.strength);
+    });
+    r.Since(36).Int(enabled);
 }
 PERSISTENT_RECORD(Brain)
+
+// A damaged archive may hold parts of another creature's brain, which would go with it.
+void Brain::CheckParts() const {
+    const auto isOwn = [&](const BrainComponent* part) {
+        return part && std::ranges::find(components, part, &std::unique_ptr<BrainComponent>::get) !=
+                           components.end();
+    };
+    const bool whole =
+        std::ranges::all_of(components, [&](const auto& part) { return part != nullptr; }) &&
+        std::ranges::all_of(lobes, isOwn) && std::ranges::all_of(tracts, isOwn) &&
+        std::ranges::all_of(tracts,
+                            [&](const Tract* tract) {
+                                return isOwn(tract->source.lobe) && isOwn(tract->destination.lobe);
+                            }) &&
+        std::ranges::all_of(
+            instincts, [&](const auto& instinct) { return instinct && instinct->brain == this; });
+    if (!whole)
+        throw VivarionsArchive::Exception("A brain in the archive has parts that aren't its");
+}

@@ -1,7 +1,33 @@
 #include "agents/agent_manager.h"
+#include "agents/compound_agent.h"
 #include "agents/script_event.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
+
+namespace {
+
+using Creator = AgentHandle (AgentManager::*)(const Classifier& type, const std::string& gallery,
+                                              std::int32_t imageCount, std::int32_t firstImage,
+                                              std::int32_t plane);
+
+AgentHandle Create(VEXOMachine& machine, Creator create) {
+    const Classifier type = FetchClassifier(machine);
+    const std::string gallery = machine.FetchString();
+    const std::int32_t imageCount = machine.FetchInteger();
+    const std::int32_t firstImage = machine.FetchInteger();
+    const std::int32_t plane = machine.FetchInteger();
+    const AgentHandle agent =
+        (AgentManager::Instance().*create)(type, gallery, imageCount, firstImage, plane);
+    machine.SetTarg(agent);
+    return agent;
+}
+
+void RunConstructor(Agent& agent) {
+    agent.ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
+                                VEXOVar::NoParameter, VEXOVar::NoParameter);
+}
+
+}  // namespace
 
 HELP(AgentHandlers, Command_NEW_SIMP) =
     "Creates a simple agent, which shows one image, and makes it @#TARG@.  The sprite_file is the "
@@ -11,14 +37,17 @@ HELP(AgentHandlers, Command_NEW_SIMP) =
     "the new agent runs at once (see @#Script Numbers@).  Place the agent with @#MVTO@ or "
     "@#MVSF@.";
 void AgentHandlers::Command_NEW_SIMP(VEXOMachine& machine) {
-    const Classifier type = FetchClassifier(machine);
-    const std::string gallery = machine.FetchString();
-    const std::int32_t imageCount = machine.FetchInteger();
-    const std::int32_t firstImage = machine.FetchInteger();
-    const std::int32_t plane = machine.FetchInteger();
-    const AgentHandle agent =
-        AgentManager::Instance().CreateSimpleAgent(type, gallery, imageCount, firstImage, plane);
-    machine.SetTarg(agent);
-    agent.GetAgentReference().ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
-                                                    VEXOVar::NoParameter, VEXOVar::NoParameter);
+    RunConstructor(Create(machine, &AgentManager::CreateSimpleAgent).GetAgentReference());
+}
+
+HELP(AgentHandlers, Command_NEW_COMP) =
+    "Creates a compound agent, which can have many parts, and makes it @#TARG@.  It takes the same "
+    "parameters as @#NEW: SIMP@, and begins with part 0, which shows that image.  Add further "
+    "parts "
+    "with the @#PAT: DULL@ command and its relatives, and choose with @#PART@ which one the other "
+    "commands act on.";
+void AgentHandlers::Command_NEW_COMP(VEXOMachine& machine) {
+    const AgentHandle agent = Create(machine, &AgentManager::CreateCompoundAgent);
+    machine.SetPart(0);
+    RunConstructor(agent.GetCompoundAgentReference());
 }

@@ -4,6 +4,7 @@
 
 #include "creature/history.h"
 #include "creature/life_faculty.h"
+#include "creature/monitor.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 #include "world/world.h"
@@ -61,6 +62,7 @@ HELP(CreatureHandlers, Command_AGES) =
     "Lets the creature @#TARG@ grow older by so many stages of life.  A creature that is past the "
     "last one dies.  See also @#CAGE@.";
 void CreatureHandlers::Command_AGES(VEXOMachine& machine) {
+    const CreatureMonitor::ScriptScope scope(machine);
     constexpr std::int32_t wholeLife = LifeFaculty::senile + 1;
     for (std::int32_t left = std::min(machine.FetchInteger(), wholeLife); left > 0; --left)
         RequireLife(machine).AgeOnce();
@@ -86,6 +88,7 @@ HELP(CreatureHandlers, Command_DEAD) =
     "Lets the creature @#TARG@ die.  It runs its Die script (see @#Script Numbers@), and its body "
     "stays until a script removes it with @#KILL@.";
 void CreatureHandlers::Command_DEAD(VEXOMachine& machine) {
+    const CreatureMonitor::ScriptScope scope(machine);
     RequireLife(machine).Die();
 }
 
@@ -98,6 +101,7 @@ HELP(CreatureHandlers, Command_ZOMB) =
     "Makes the creature @#TARG@ a zombie (1), which does nothing of its own accord, or alert again "
     "(0).  Scripts can then move it like a puppet.";
 void CreatureHandlers::Command_ZOMB(VEXOMachine& machine) {
+    const CreatureMonitor::ScriptScope scope(machine);
     constexpr std::int32_t limpPose = 58;
     const bool on = machine.FetchInteger() > 0;
     Creature& creature = RequireCreatureTarg(machine);
@@ -124,6 +128,7 @@ HELP(CreatureHandlers, Command_ASLP) =
     "Sends the creature @#TARG@ to sleep (1) or wakes it (0).  Zombies and the dead stay as they "
     "are.  Asleep it dreams only when told to: see @#DREA@.";
 void CreatureHandlers::Command_ASLP(VEXOMachine& machine) {
+    const CreatureMonitor::ScriptScope scope(machine);
     const bool on = machine.FetchInteger() > 0;
     RequireLife(machine).SetAsleep(on);
 }
@@ -139,6 +144,7 @@ HELP(CreatureHandlers, Command_DREA) =
     "Lets the creature @#TARG@ sleep and dream (1), or sleep without dreams (0).  In dreams "
     "creatures learn their instincts.  Zombies and the dead stay as they are.";
 void CreatureHandlers::Command_DREA(VEXOMachine& machine) {
+    const CreatureMonitor::ScriptScope scope(machine);
     const bool on = machine.FetchInteger() != 0;
     LifeFaculty& life = RequireLife(machine);
     if (!CanChange(life)) return;
@@ -159,6 +165,7 @@ HELP(CreatureHandlers, Command_UNCS) =
     "Lets the creature @#TARG@ faint (1), or come round (0).  Zombies and the dead stay as they "
     "are.";
 void CreatureHandlers::Command_UNCS(VEXOMachine& machine) {
+    const CreatureMonitor::ScriptScope scope(machine);
     const bool on = machine.FetchInteger() > 0;
     LifeFaculty& life = RequireLife(machine);
     if (!CanChange(life)) return;

@@ -1,4 +1,5 @@
 #include "agents/agent_manager.h"
+#include "agents/compound_agent.h"
 #include "agents/pointer_agent.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -8,6 +9,12 @@ namespace {
 // Null while there is no pointer: before the first world, and when its pictures are missing.
 PointerAgent* FindPointer() {
     return PointerAgentHandle.IsValid() ? &PointerAgentHandle.GetPointerAgentReference() : nullptr;
+}
+
+// The part of an agent that the hotspot is on. Agents of one image have only part 0.
+std::int32_t FindPartBelow(const PointerAgent& pointer, AgentHandle agent) {
+    if (!agent.IsCompoundAgent()) return 0;
+    return agent.GetCompoundAgentReference().FindPartAt(pointer.GetHotspotForAgent(agent));
 }
 
 }  // namespace
@@ -54,4 +61,25 @@ AgentHandle AgentHandlers::AgentRV_HOTR(VEXOMachine&) {
     if (!pointer) return nullptr;
     return AgentManager::Instance().FindTopmostAgentAt(pointer->GetHotspot(),
                                                        pointer->GetSelfHandle(), 0, 0, true);
+}
+
+HELP(AgentHandlers, IntegerRV_HOTP) =
+    "Returns the number of the part under the hotspot of the hand, on the agent that @#HOTS@ "
+    "returns.  It is 0 for an agent of one image, and -1 if there is none.";
+std::int32_t AgentHandlers::IntegerRV_HOTP(VEXOMachine&) {
+    const PointerAgent* pointer = FindPointer();
+    const AgentHandle agent = pointer ? pointer->FindAgentUnderPointer() : AgentHandle();
+    return agent.IsLive() ? FindPartBelow(*pointer, agent) : -1;
+}
+
+HELP(AgentHandlers, IntegerRV_HOTA) =
+    "Returns the number of the part of this agent under the hotspot of the hand, whatever lies in "
+    "front of it.  It is 0 for an agent of one image, and -1 if the hotspot isn't on the agent.";
+std::int32_t AgentHandlers::IntegerRV_HOTA(VEXOMachine& machine) {
+    const AgentHandle agent = machine.FetchAgent();
+    const PointerAgent* pointer = FindPointer();
+    if (!pointer || !agent.IsLive() || agent == PointerAgentHandle) return -1;
+    const Vector2 hotspot = pointer->GetHotspotForAgent(agent);
+    if (!agent.GetAgentReference().HitTest(hotspot, false)) return -1;
+    return FindPartBelow(*pointer, agent);
 }

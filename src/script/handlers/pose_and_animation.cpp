@@ -1,3 +1,4 @@
+#include "agents/compound_agent.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/lexer.h"
@@ -148,6 +149,17 @@ void AgentHandlers::Command_OVER(VEXOMachine& machine) {
     } else {
         machine.Block();
     }
+}
+
+HELP(AgentHandlers, IntegerRV_PNXT) =
+    "Returns the number of the next part of @#TARG@ behind previous_part, or -1 behind the last "
+    "one.  Begin with -1 to go through all parts.";
+std::int32_t AgentHandlers::IntegerRV_PNXT(VEXOMachine& machine) {
+    const Target target(machine);
+    const std::int32_t previous = machine.FetchInteger();
+    if (!(*target).HasType(compoundAgentBit)) return previous == 0 ? -1 : 0;
+    const CompoundAgent& agent = machine.GetTarg().GetCompoundAgentReference();
+    return previous < 0 || previous >= agent.CountPartNumbers() ? 0 : agent.FindNextPart(previous);
 }
 
 HELP(AgentHandlers, Command_PART) =

@@ -1,0 +1,73 @@
+#include "agents/image_copies.h"
+
+#include "display/cloned_entity_image.h"
+#include "images/gallery.h"
+#include "images/tint_manager.h"
+
+namespace {
+
+void StoreTint(EntityImage& image, const TintParams& tint) {
+    image.SetTint(tint.red, tint.green, tint.blue, tint.rotation, tint.swap);
+}
+
+void TakeOver(EntityImage& image, const EntityImage& old) {
+    const Point frame = old.GetDefaultSize();
+    if (frame.x > 0 && frame.y > 0) image.SetDefaultSize(frame.x, frame.y);
+    image.TakeEffectsOf(old);
+    if (!old.GetShaderName().empty()) {
+        const ShaderParams params = old.GetSprite().GetShader().params.value_or(ShaderParams{});
+        image.SetShader(old.GetShaderName(), &params);
+        image.SetShaderExtent(old.GetShaderExtent());
+    }
+    image.SetDrawKind(old.GetDrawKind());
+    image.ContinueAnimationOf(old);
+    if (old.IsInMainCamera()) {
+        image.ShowInMainCamera(true);
+    } else {
+        image.HideFromMainCamera();
+    }
+}
+
+}  // namespace
+
+void TintAsDrawn(EntityImage& image, const TintManager* tint) {
+    image.UseWholeGallery();
+    if (tint) {
+        StoreTint(image, tint->GetParams());
+    } else {
+        image.ClearTint();
+    }
+}
+
+void TintOwnImages(EntityImage& image, const TintManager& tint) {
+    if (Gallery* gallery = image.GetGallery()) gallery->ApplyTint(tint);
+    StoreTint(image, tint.GetParams());
+}
+
+std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurrentFrame) {
+    const Point place = old.GetPosition();
+    std::unique_ptr<EntityImage> copy =
+        std::make_unique<ClonedEntityImage>(old.GetGalleryFile(), old.GetPlane(), place.x, place.y,
+                                            old.GetAbsoluteBase(), onlyCurrentFrame ? 1 : 0);
+    TakeOver(*copy, old);
+    if (onlyCurrentFrame) copy->SetPose(0);
+    // Pixels of an earlier copy were tinted for good; those of a shared picture only as drawn.
+    if (old.IsTinted() && !old.GetSprite().privateGallery) {
+        const auto& tint = old.GetTint();
+        TintManager table;
+        table.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
+                             static_cast<std::uint8_t>(tint[4]));
+        TintOwnImages(*copy, table);
+    }
+    return copy;
+}
+
+std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old) {
+    const Point place = old.GetPosition();
+    auto image =
+        std::make_unique<EntityImage>(old.GetGalleryFile(), old.GetImageCount(), old.GetPlane(),
+                                      place.x, place.y, old.GetAbsoluteBase());
+    TakeOver(*image, old);
+    image->SetPose(old.GetPose());
+    return image;
+}

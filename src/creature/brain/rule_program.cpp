@@ -1,0 +1,582 @@
+#include "creature/brain/rule_program.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "foundation/numbers.h"
+#include "foundation/random.h"
+
+using Opcode = SVRule::Opcode;
+using Operand = SVRule::Operand;
+
+namespace {
+
+// The arithmetic of rules is written once, for single numbers as for four side by side.
+using Four = float __attribute__((vector_size(16)));
+using FourInts = std::int32_t __attribute__((vector_size(16)));
+
+float Choose(bool condition, float yes, float no) {
+    return condition ? yes : no;
+}
+Four Choose(FourInts condition, Four yes, Four no) {
+    return condition ? yes : no;
+}
+
+float Magnitude(float value) {
+    return std::fabs(value);
+}
+Four Magnitude(Four value) {
+    return reinterpret_cast<Four>(reinterpret_cast<FourInts>(value) & 0x7fffffff);
+}
+
+// What is no number counts as 0.
+template <class Number>
+Number Limit(Number value, float lowest = -1) {
+    value = Choose(value == value, value, Number{});
+    value = Choose(value < lowest, Number{} + lowest, value);
+    return Choose(value > 1.0f, Number{} + 1.0f, value);
+}
+
+constexpr int end = SVRule::length;
+
+bool IsCondition(Opcode opcode) {
+    return (opcode >= Opcode::IfEqual && opcode <= Opcode::IfNotPositive) ||
+           opcode == Opcode::StopIfZero || opcode == Opcode::StopIfNotZero ||
+           (opcode >= Opcode::StopIfLess && opcode <= Opcode::StopIfAtLeast);
+}
+
+// The entry that a jump to a line leads to: lines count from 1, and none leads back.
+int EntryOfLine(float number, int next) {
+    const float line = RoundEven(number);
+    if (line > end) return end;
+    return line > 0 ? std::max(static_cast<int>(line) - 1, next) : next;
+}
+
+float DrawFraction() {
+    return RandomGenerator::FloatInRange(0, 1);
+}
+
+void SetLearning(TractLearning& learning, Opcode opcode, float value) {
+    const auto setChemical = [&](ReinforcementDetails& details) {
+        details.chemical = static_cast<std::uint8_t>(TruncToInt32(value));
+        details.enabled = true;
+    };
+    switch (opcode) {
+        case Opcode::SetLearningRate:
+            learning.rate = std::fabs(value);
+            break;
+        case Opcode::FirstThreshold:
+            learning.first.threshold = Limit(value);
+            break;
+        case Opcode::FirstRate:
+            learning.first.rate = Limit(value);
+            break;
+        case Opcode::FirstChemical:
+            return setChemical(learning.first);
+        case Opcode::SecondThreshold:
+            learning.second.threshold = Limit(value);
+            break;
+        case Opcode::SecondRate:
+            learning.second.rate = Limit(value);
+            break;
+        case Opcode::SecondChemical:
+            return setChemical(learning.second);
+        default:
+            break;
+    }
+}
+
+}  // namespace
+
+float LimitState(float value) {
+    return Limit(value);
+}
+
+RuleProgram::RuleProgram(const SVRule& rule, const RuleContext& ruleContext)
+    : context(ruleContext) {
+    for (int i = 0; i < SVRule::length; ++i) {
+        if (rule.entries[i].opcode != Opcode::Stop) length = i + 1;
+    }
+    for (int i = 0; i < length; ++i) {
+        steps[i].opcode = rule.entries[i].opcode;
+        FindOperand(steps[i], rule.entries[i]);
+    }
+}
+
+void RuleProgram::FindOperand(Step& step, const SVRule::Entry& entry) {
+    const auto takeVector = [&](const RuleContext::Vector& vector) {
+        step.column = vector.GetColumn(entry.index);
+        step.item = vector.item;
+    };
+    const auto takeConstant = [&](float value) {
+        step.constant = value;
+        step.column = &step.constant;
+    };
+    const auto takeChemical = [&](Step::Special special) {
+        step.special = special;
+        step.chemical = entry.index;
+    };
+    if (SVRule::IsStore(entry.opcode) && !SVRule::IsVector(entry.operand)) {
+        step.opcode = Opcode::Nothing;
+    }
+    takeConstant(0);
+    if (!SVRule::HasOperand(step.opcode)) return;
+    switch (entry.operand) {
+        case Operand::Accumulator:
+            step.special = Step::Special::Accumulator;
+            break;
+        case Operand::Input:
+            return takeVector(context.input);
+        case Operand::Dendrite:
+            return takeVector(context.dendrite);
+        case Operand::Neuron:
+            return takeVector(context.neuron);
+        case Operand::Spare:
+            return takeVector(context.spare);
+        case Operand::Random:
+            step.special = Step::Special::Random;
+            break;
+        case Operand::ChemicalOfSource:
+            return takeChemical(Step::Special::ChemicalOfSource);
+        case Operand::Chemical:
+            step.column = context.chemicals + entry.index;
+            break;
+        case Operand::ChemicalOfNeuron:
+            return takeChemical(Step::Special::ChemicalOfNeuron);
+        case Operand::Zero:
+            break;
+        case Operand::One:
+            return takeConstant(1);
+        case Operand::Value:
+            return takeConstant(entry.value);
+        case Operand::NegativeValue:
+            return takeConstant(-entry.value);
+        case Operand::TenfoldValue:
+            return takeConstant(entry.value * 10);
+        case Operand::TenthOfValue:
+            return takeConstant(entry.value / 10);
+        case Operand::GeneByte:
+            return takeConstant(RoundEven(entry.value * 248));
+        case Operand::count:
+            break;
+    }
+}
+
+// A run for one neuron or dendrite.
+class RuleProgram::OneItem {
+public:
+    OneItem(const RuleProgram& rule, const RuleItems& ruleItems)
+        : program(rule), items(ruleItems), accumulator(At(rule.context.input, 0)) {}
+
+    // Goes to the next entry and reads its operand.
+    const Step* Next() {
+        if (next >= program.length) return nullptr;
+        step = &program.steps[next++];
+        operand = ReadOperand();
+        return step;
+    }
+
+    template <class Function>
+    void Load(Function function) {
+        accumulator = function(accumulator, operand, rate);
+    }
+    template <class Function>
+    void SetTendRate(Function function) {
+        rate = function(operand);
+    }
+    template <class Function>
+    void Store(Function function) {
+        step->column[items[step->item]] = function(operand, accumulator, rate);
+    }
+    template <class Function>
+    void Change(const RuleContext::Vector& vector, Function function) {
+        function(At(vector, 0), At(vector, 1), accumulator, operand, rate);
+    }
+    template <class Function>
+    void Branch(Function condition, int ifTrue, int ifFalse) {
+        next = condition(accumulator, operand) ? ifTrue : ifFalse;
+    }
+    void Jump(int entry) { next = entry; }
+    float GetFirstOperand() const { return operand; }
+    void RunAlone();
+    bool HasWon() const { return won; }
+
+private:
+    float& At(const RuleContext::Vector& vector, std::size_t state) const {
+        return vector.GetColumn(state)[items[vector.item]];
+    }
+    float ReadOperand() const {
+        switch (step->special) {
+            case Step::Special::None:
+                return step->column[items[step->item]];
+            case Step::Special::Accumulator:
+                return accumulator;
+            case Step::Special::Random:
+                return DrawFraction();
+            case Step::Special::ChemicalOfSource:
+                return ReadChemical(RuleItem::Source);
+            case Step::Special::ChemicalOfNeuron:
+                return ReadChemical(RuleItem::Neuron);
+        }
+        return 0;
+    }
+    float ReadChemical(RuleItem item) const {
+        return program.context.chemicals[(step->chemical + items[item]) % 256];
+    }
+
+    const RuleProgram& program;
+    const RuleItems& items;
+    const Step* step = nullptr;
+    int next = 0;
+    float accumulator;
+    float rate = 0;
+    float operand = 0;
+    bool won = false;
+};
+
+// What depends on the order of neurons or dendrites.
+void RuleProgram::OneItem::RunAlone() {
+    const RuleContext::Vector& neuron = program.context.neuron;
+    const RuleContext::Vector& spare = program.context.spare;
+    const auto move = [&](const RuleContext::Vector& vector, bool fetch) {
+        const float state = std::fmod(RoundEven(operand), SVRule::states);
+        if (!(state >= 0)) return;
+        float& kept = At(vector, 4);
+        float& other = At(vector, static_cast<std::size_t>(state));
+        (fetch ? kept : other) = fetch ? other : kept;
+    };
+    switch (step->opcode) {
+        case Opcode::BecomeSpare:
+            won = true;
+            break;
+        case Opcode::Compete:
+            if (!(At(neuron, 0) >= At(spare, 0))) break;
+            At(spare, 2) = 0;
+            At(neuron, 2) = At(neuron, 0);
+            won = true;
+            break;
+        case Opcode::DisturbNeuron:
+            At(neuron, 0) += operand * DrawFraction();
+            break;
+        case Opcode::FetchNeuronState:
+            return move(neuron, true);
+        case Opcode::PutNeuronState:
+            return move(neuron, false);
+        case Opcode::FetchSpareState:
+            return move(spare, true);
+        case Opcode::PutSpareState:
+            return move(spare, false);
+        default:
+            break;
+    }
+}
+
+// A run for dendrites side by side. Each group of four goes through an entry together; a dendrite
+// that has jumped waits for the entry that it jumped to.
+class RuleProgram::ManyItems {
+public:
+    ManyItems(const RuleProgram& rule, const RuleItems& first, std::size_t count, bool sameSource)
+        : program(rule), items(first), size((count + 3) / 4 * 4), sourceIsSame(sameSource) {
+        std::fill_n(resume.begin(), count, 0);
+        std::fill(resume.begin() + count, resume.begin() + size, end);
+        std::fill_n(rate.begin(), size, 0.0f);
+        const RuleContext::Vector& input = rule.context.input;
+        std::copy_n(Spread(input.GetColumn(0), input.item), size, accumulator.begin());
+    }
+
+    const Step* Next() {
+        entry = next;
+        if (entry >= program.length) return nullptr;
+        step = &program.steps[entry];
+        next = entry + 1;
+        operand = ReadOperand();
+        return step;
+    }
+
+    template <class Function>
+    void Load(Function function) {
+        for (std::size_t i = 0; i < size; i += 4) {
+            Put(&accumulator[i], i,
+                function(Get(&accumulator[i]), Get(operand + i), Get(&rate[i])));
+        }
+    }
+    template <class Function>
+    void SetTendRate(Function function) {
+        for (std::size_t i = 0; i < size; i += 4)
+            Put(&rate[i], i, function(Get(operand + i)));
+    }
+    template <class Function>
+    void Store(Function function) {
+        float* target = step->column + items[step->item];
+        for (std::size_t i = 0; i < size; i += 4) {
+            Put(target + i, i, function(Get(target + i), Get(&accumulator[i]), Get(&rate[i])));
+        }
+    }
+    template <class Function>
+    void Change(const RuleContext::Vector& vector, Function function) {
+        float* first = vector.GetColumn(0) + items[vector.item];
+        float* second = vector.GetColumn(1) + items[vector.item];
+        for (std::size_t i = 0; i < size; i += 4) {
+            Four newFirst = Get(first + i);
+            Four newSecond = Get(second + i);
+            Four newAccumulator = Get(&accumulator[i]);
+            function(newFirst, newSecond, newAccumulator, Get(operand + i), Get(&rate[i]));
+            Put(first + i, i, newFirst);
+            Put(second + i, i, newSecond);
+            Put(&accumulator[i], i, newAccumulator);
+        }
+    }
+    template <class Function>
+    void Branch(Function condition, int ifTrue, int ifFalse) {
+        FourInts earliest = FourInts{} + end;
+        for (std::size_t i = 0; i < size; i += 4) {
+            const FourInts target = condition(Get(&accumulator[i]), Get(operand + i))
+                                        ? FourInts{} + ifTrue
+                                        : FourInts{} + ifFalse;
+            const FourInts waiting = Get(&resume[i]);
+            const FourInts later = waiting <= entry ? target : waiting;
+            std::memcpy(&resume[i], &later, sizeof later);
+            earliest = later < earliest ? later : earliest;
+        }
+        next = std::min({earliest[0], earliest[1], earliest[2], earliest[3]});
+    }
+    void Jump(int target) {
+        Branch([](Four, Four) { return FourInts{} == 0; }, target, target);
+    }
+    float GetFirstOperand() const { return *operand; }
+    // Rules with such entries don't get here: see CanRunSideBySide.
+    void RunAlone() {}
+
+private:
+    static Four Get(const float* numbers) {
+        Four four;
+        std::memcpy(&four, numbers, sizeof four);
+        return four;
+    }
+    static FourInts Get(const std::int32_t* numbers) {
+        FourInts four;
+        std::memcpy(&four, numbers, sizeof four);
+        return four;
+    }
+    // Changes the numbers of those dendrites that are at this entry.
+    void Put(float* numbers, std::size_t i, Four value) const {
+        value = Get(&resume[i]) <= entry ? value : Get(numbers);
+        std::memcpy(numbers, &value, sizeof value);
+    }
+
+    bool IsSame(RuleItem item) const {
+        return item == RuleItem::None || item == RuleItem::Spare ||
+               (item == RuleItem::Source && sourceIsSame);
+    }
+    // The numbers of all dendrites, one behind the other.
+    const float* Spread(const float* column, RuleItem item) {
+        if (!IsSame(item)) return column + items[item];
+        std::fill_n(spread.begin(), size, column[items[item]]);
+        return spread.data();
+    }
+    const float* SpreadChemicals(RuleItem item) {
+        for (std::size_t i = 0; i < size; ++i) {
+            const std::size_t id = items[item] + (IsSame(item) ? 0 : i);
+            spread[i] = program.context.chemicals[(step->chemical + id) % 256];
+        }
+        return spread.data();
+    }
+    const float* ReadOperand() {
+        switch (step->special) {
+            case Step::Special::Accumulator:
+                return accumulator.data();
+            case Step::Special::ChemicalOfSource:
+                return SpreadChemicals(RuleItem::Source);
+            case Step::Special::ChemicalOfNeuron:
+                return SpreadChemicals(RuleItem::Neuron);
+            default:
+                return Spread(step->column, step->item);
+        }
+    }
+
+    const RuleProgram& program;
+    const RuleItems items;
+    const std::size_t size;  // rounded up to groups of four
+    const bool sourceIsSame;
+    const Step* step = nullptr;
+    const float* operand = nullptr;
+    int entry = 0;
+    int next = 0;
+    std::array<float, mostAtOnce> accumulator;
+    std::array<float, mostAtOnce> rate;
+    std::array<float, mostAtOnce> spread;
+    std::array<std::int32_t, mostAtOnce> resume;  // the entry at which each dendrite goes on
+};
+
+template <class Items>
+void RuleProgram::Execute(Items& items) const {
+    while (const Step* step = items.Next()) {
+        const int next = static_cast<int>(step - steps.data()) + 1;
+        const auto jumpTarget = [&] { return EntryOfLine(items.GetFirstOperand(), next); };
+        const auto load = [&](auto function) { items.Load(function); };
+        const auto store = [&](auto function) { items.Store(function); };
+        const auto change = [&](auto function) { items.Change(context.neuron, function); };
+        const auto only = [&](auto condition) { items.Branch(condition, next, next + 1); };
+        const auto stop = [&](auto condition) { items.Branch(condition, end, next); };
+        const auto go = [&](auto condition) { items.Branch(condition, jumpTarget(), next); };
+
+        // a: the accumulator, v: the operand, r: the tend rate, t: where to store,
+        // n and m: the neuron's first two states
+        // clang-format off
+        switch (step->opcode) {
+            case Opcode::Nothing: break;
+            case Opcode::Stop: items.Jump(end); break;
+
+            case Opcode::Load: load([](auto, auto v, auto) { return v; }); break;
+            case Opcode::LoadNegative: load([](auto, auto v, auto) { return -v; }); break;
+            case Opcode::LoadMagnitude: load([](auto, auto v, auto) { return Magnitude(v); }); break;
+            case Opcode::LoadPositive: load([](auto, auto v, auto) { return Limit(v, 0); }); break;
+            case Opcode::LoadLimited: load([](auto, auto v, auto) { return Limit(v); }); break;
+            case Opcode::Add: load([](auto a, auto v, auto) { return a + v; }); break;
+            case Opcode::Subtract: load([](auto a, auto v, auto) { return a - v; }); break;
+            case Opcode::SubtractFrom: load([](auto a, auto v, auto) { return v - a; }); break;
+            case Opcode::SubtractFromAlso: load([](auto a, auto v, auto) { return v - a; }); break;
+            case Opcode::Multiply: load([](auto a, auto v, auto) { return a * v; }); break;
+            case Opcode::Divide: load([](auto a, auto v, auto) { return Choose(v != 0.0f, a / v, a); }); break;
+            case Opcode::DivideInto: load([](auto a, auto v, auto) { return Choose(a != 0.0f, v / a, a); }); break;
+            case Opcode::Minimum: load([](auto a, auto v, auto) { return Choose(v < a, v, a); }); break;
+            case Opcode::Maximum: load([](auto a, auto v, auto) { return Choose(a < v, v, a); }); break;
+            case Opcode::Distance: load([](auto a, auto v, auto) { return Magnitude(a - v); }); break;
+            case Opcode::Tend: load([](auto a, auto v, auto r) { return v * r + a * (1.0f - r); }); break;
+            case Opcode::SetTendRate: items.SetTendRate([](auto v) { return Magnitude(v); }); break;
+            case Opcode::SetSignedTendRate: items.SetTendRate([](auto v) { return v; }); break;
+
+            case Opcode::Clear: store([](auto t, auto, auto) { return decltype(t){}; }); break;
+            case Opcode::Store: store([](auto, auto a, auto) { return Limit(a); }); break;
+            case Opcode::StoreMagnitude: store([](auto, auto a, auto) { return Limit(Magnitude(a)); }); break;
+            case Opcode::AddAndStore: store([](auto t, auto a, auto) { return Limit(t + a); }); break;
+            case Opcode::TendAndStore: store([](auto t, auto a, auto r) { return Limit(t * r + a * (1.0f - r)); }); break;
+
+            case Opcode::IfEqual: only([](auto a, auto v) { return a == v; }); break;
+            case Opcode::IfNotEqual: only([](auto a, auto v) { return a != v; }); break;
+            case Opcode::IfGreater: only([](auto a, auto v) { return a > v; }); break;
+            case Opcode::IfLess: only([](auto a, auto v) { return a < v; }); break;
+            case Opcode::IfAtLeast: only([](auto a, auto v) { return a >= v; }); break;
+            case Opcode::IfAtMost: only([](auto a, auto v) { return a <= v; }); break;
+            case Opcode::IfZero: only([](auto, auto v) { return v == 0.0f; }); break;
+            case Opcode::IfNotZero: only([](auto, auto v) { return v != 0.0f; }); break;
+            case Opcode::IfPositive: only([](auto, auto v) { return v > 0.0f; }); break;
+            case Opcode::IfNegative: only([](auto, auto v) { return v < 0.0f; }); break;
+            case Opcode::IfNotNegative: only([](auto, auto v) { return v >= 0.0f; }); break;
+            case Opcode::IfNotPositive: only([](auto, auto v) { return v <= 0.0f; }); break;
+            case Opcode::StopIfZero: stop([](auto, auto v) { return v == 0.0f; }); break;
+            case Opcode::StopIfNotZero: stop([](auto, auto v) { return v != 0.0f; }); break;
+            case Opcode::StopIfLess: stop([](auto a, auto v) { return a < v; }); break;
+            case Opcode::StopIfGreater: stop([](auto a, auto v) { return a > v; }); break;
+            case Opcode::StopIfAtMost: stop([](auto a, auto v) { return a <= v; }); break;
+            case Opcode::StopIfAtLeast: stop([](auto a, auto v) { return a >= v; }); break;
+            case Opcode::Go: items.Jump(jumpTarget()); break;
+            case Opcode::GoIfZero: go([](auto a, auto) { return a == 0.0f; }); break;
+            case Opcode::GoIfNotZero: go([](auto a, auto) { return a != 0.0f; }); break;
+            case Opcode::GoIfNegative: go([](auto a, auto) { return a < 0.0f; }); break;
+            case Opcode::GoIfPositive: go([](auto a, auto) { return a > 0.0f; }); break;
+
+            case Opcode::ForgetBelow: change([](auto&, auto& m, auto&, auto v, auto) { m = Choose(v > m, decltype(v){}, m); }); break;
+            case Opcode::TendNeuron: change([](auto&, auto& m, auto&, auto v, auto r) { m = v * r + m * (1.0f - r); }); break;
+            case Opcode::ScaleNeuron: change([](auto&, auto& m, auto&, auto v, auto) { m = m * v; }); break;
+            case Opcode::RelaxNeuron: change([](auto& n, auto& m, auto&, auto v, auto) { n = v * n + (1.0f - v) * m; }); break;
+            case Opcode::MultiplyAndExcite: change([](auto&, auto& m, auto& a, auto v, auto) { a = v * a; m = Limit(m + a); }); break;
+            case Opcode::DivideAndExcite: change([](auto&, auto& m, auto& a, auto v, auto) {
+                m = Choose(v != 0.0f, Limit(m + a / v), m);
+                a = Choose(v != 0.0f, a / v, a);
+            }); break;
+
+            case Opcode::Learn:
+                if (!context.learning) break;
+                // d and e: the dendrite's first two states
+                items.Change(context.dendrite, [rate = context.learning->rate](auto& d, auto& e, auto&, auto v, auto) {
+                    const auto difference = e - d;
+                    e = e + v * (d - e);
+                    d = d + rate * difference;
+                });
+                break;
+            case Opcode::SetLearningRate:
+            case Opcode::FirstThreshold: case Opcode::FirstRate: case Opcode::FirstChemical:
+            case Opcode::SecondThreshold: case Opcode::SecondRate: case Opcode::SecondChemical:
+                if (context.learning) SetLearning(*context.learning, step->opcode, items.GetFirstOperand());
+                break;
+
+            case Opcode::BecomeSpare: case Opcode::Compete: case Opcode::DisturbNeuron:
+            case Opcode::FetchNeuronState: case Opcode::PutNeuronState:
+            case Opcode::FetchSpareState: case Opcode::PutSpareState:
+                items.RunAlone();
+                break;
+            case Opcode::count: break;
+        }
+        // clang-format on
+    }
+}
+
+bool RuleProgram::Run(const RuleItems& items) const {
+    OneItem item(*this, items);
+    Execute(item);
+    return item.HasWon();
+}
+
+void RuleProgram::RunSideBySide(const RuleItems& first, std::size_t count, bool sameSource) const {
+    ManyItems items(*this, first, count, sameSource);
+    Execute(items);
+}
+
+bool RuleProgram::CanRunSideBySide(const RuleProgram& first, const RuleProgram& second) {
+    bool learned = false;
+    return first.CanRunSideBySide(learned) && second.CanRunSideBySide(learned);
+}
+
+// Not when the run for one dendrite may change what the next one reads: their source neuron, the
+// random numbers, or what is set for the whole tract, unless each of them sets it alike.
+bool RuleProgram::CanRunSideBySide(bool& learned) const {
+    bool branched = false;
+    for (int i = 0; i < length; ++i) {
+        const Step& step = steps[i];
+        const bool isSame = step.special == Step::Special::None && step.item == RuleItem::None;
+        if (step.special == Step::Special::Random) return false;
+        switch (step.opcode) {
+            case Opcode::Compete:
+            case Opcode::DisturbNeuron:
+            case Opcode::FetchNeuronState:
+            case Opcode::PutNeuronState:
+            case Opcode::FetchSpareState:
+            case Opcode::PutSpareState:
+                return false;
+            case Opcode::Clear:
+            case Opcode::Store:
+            case Opcode::AddAndStore:
+            case Opcode::TendAndStore:
+            case Opcode::StoreMagnitude:
+                if (step.item != RuleItem::Dendrite && step.item != RuleItem::Neuron) return false;
+                break;
+            case Opcode::SetLearningRate:
+                if (learned) return false;
+                [[fallthrough]];
+            case Opcode::FirstThreshold:
+            case Opcode::FirstRate:
+            case Opcode::FirstChemical:
+            case Opcode::SecondThreshold:
+            case Opcode::SecondRate:
+            case Opcode::SecondChemical:
+                if (branched || !isSame) return false;
+                break;
+            case Opcode::Learn:
+                learned = true;
+                break;
+            case Opcode::Go:
+            case Opcode::GoIfZero:
+            case Opcode::GoIfNotZero:
+            case Opcode::GoIfNegative:
+            case Opcode::GoIfPositive:
+                if (!isSame) return false;
+                branched = true;
+                break;
+            default:
+                branched = branched || IsCondition(step.opcode);
+        }
+    }
+    return true;
+}

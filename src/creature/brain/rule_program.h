@@ -1,0 +1,115 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+
+#include "creature/brain/state_table.h"
+#include "creature/brain/sv_rule.h"
+
+// What tells one run of a rule from the next: which source neuron, dendrite, neuron (in a tract,
+// the one that the dendrite leads to) and spare neuron it is for.
+enum class RuleItem : std::uint8_t { None, Source, Dendrite, Neuron, Spare, count };
+
+class RuleItems {
+public:
+    std::size_t& operator[](RuleItem item) { return numbers[static_cast<std::size_t>(item)]; }
+    std::size_t operator[](RuleItem item) const { return numbers[static_cast<std::size_t>(item)]; }
+
+private:
+    std::array<std::size_t, static_cast<std::size_t>(RuleItem::count)> numbers{};
+};
+
+// Between -1 and 1. What is no number counts as 0.
+float LimitState(float value);
+
+// How a chemical changes a tract's dendrites apart from its rules.
+struct ReinforcementDetails {
+    bool enabled = false;
+    float threshold = 0;
+    float rate = 0;
+    std::uint8_t chemical = 0;
+};
+
+// What rules may set for their whole tract.
+struct TractLearning {
+    float rate = 0;
+    ReinforcementDetails first;
+    ReinforcementDetails second;
+};
+
+// Where a rule finds what its operands name.
+struct RuleContext {
+    struct Vector {
+        float* states = scratch.data();
+        std::size_t stride = 1;
+        RuleItem item = RuleItem::None;
+
+        float* GetColumn(std::size_t state) const { return states + state * stride; }
+    };
+    static Vector Of(StateTable& table, RuleItem item) {
+        return {table.GetColumn(0), table.GetStride(), item};
+    }
+
+    // Eight floats that the rules of all creatures share. They stand in for each vector that a
+    // context lacks, and the first of them brings a neuron its input.
+    inline static std::array<float, SVRule::states> scratch{};
+
+    Vector input;  // the accumulator begins with its first state
+    Vector dendrite;
+    Vector neuron;
+    Vector spare;
+    float* chemicals = nullptr;
+    TractLearning* learning = nullptr;  // none in lobes
+};
+
+// A rule made ready for one pass over the neurons or dendrites of a component: all that its
+// operands name is found already.
+class RuleProgram {
+public:
+    RuleProgram(const SVRule& rule, const RuleContext& ruleContext);
+    RuleProgram(const RuleProgram&) = delete;
+    RuleProgram& operator=(const RuleProgram&) = delete;
+
+    // True when the neuron won and is to be the spare one of its lobe.
+    bool Run(const RuleItems& items) const;
+
+    // Runs for neighbouring dendrites at once, to the same results as one after the other. The
+    // neurons that they lead to must be neighbours too; the source neurons are, or are all the
+    // same.
+    void RunSideBySide(const RuleItems& first, std::size_t count, bool sameSource) const;
+    static constexpr std::size_t mostAtOnce = 64;
+    // Whether two rules that run in turn for each dendrite allow it. The source neurons must belong
+    // to another lobe.
+    static bool CanRunSideBySide(const RuleProgram& first, const RuleProgram& second);
+
+private:
+    struct Step {
+        // Operands that lie in no column
+        enum class Special : std::uint8_t {
+            None,
+            Accumulator,
+            Random,
+            ChemicalOfSource,
+            ChemicalOfNeuron
+        };
+
+        float* column = nullptr;  // the operand, for the first item of its kind
+        float constant = 0;
+        SVRule::Opcode opcode = SVRule::Opcode::Nothing;
+        RuleItem item = RuleItem::None;
+        Special special = Special::None;
+        std::uint8_t chemical = 0;
+    };
+    class OneItem;
+    class ManyItems;
+
+    void FindOperand(Step& step, const SVRule::Entry& entry);
+    template <class Items>
+    void Execute(Items& items) const;
+    bool CanRunSideBySide(bool& learned) const;
+
+    RuleContext context;
+    std::array<Step, SVRule::length> steps;
+    int length = 0;
+};

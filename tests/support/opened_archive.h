@@ -1,0 +1,38 @@
+#pragma once
+
+#include <zlib.h>
+
+#include <cstring>
+#include <string>
+
+// The plain values of an archive, to damage them: zlib refuses an archive in which anything else
+// was changed.
+class OpenedArchive {
+public:
+    explicit OpenedArchive(const std::string& archive) : header(archive.substr(0, headerSize)) {
+        uLongf size = archive.size() * 20 + 1000000;
+        values.resize(size);
+        const int result =
+            uncompress(Bytes(values), &size, reinterpret_cast<const Bytef*>(&archive[headerSize]),
+                       archive.size() - headerSize);
+        values.resize(result == Z_OK ? size : 0);
+    }
+
+    std::string Close() const {
+        uLongf size = compressBound(values.size());
+        std::string packed(size, 0);
+        compress2(Bytes(packed), &size, reinterpret_cast<const Bytef*>(values.data()),
+                  values.size(), Z_NO_COMPRESSION);
+        packed.resize(size);
+        return header + packed;
+    }
+
+    std::string values;
+    static constexpr std::size_t versionSize = 4;  // they begin with the archive's version
+
+private:
+    static Bytef* Bytes(std::string& text) { return reinterpret_cast<Bytef*>(text.data()); }
+
+    static constexpr std::size_t headerSize = 79;
+    std::string header;
+};
