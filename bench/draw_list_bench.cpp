@@ -7,9 +7,8 @@
 #include <random>
 #include <vector>
 
+#include "bench_window.h"
 #include "display/background.h"
-#include "display/display_engine.h"
-#include "display/main_camera.h"
 #include "display/sprite.h"
 #include "images/bitmap.h"
 
@@ -76,39 +75,21 @@ void UpdateDrawList(benchmark::State& state) {
 }
 BENCHMARK(UpdateDrawList)->ArgName("moving")->Arg(0)->Arg(2000)->Unit(benchmark::kMicrosecond);
 
-// A window of 1600 x 1200 pixels. SDL_VIDEO_DRIVER chooses where it is.
-bool OpenWindow() {
-    SDL_Init(SDL_INIT_VIDEO);
-    DisplayEngine::Replace(nullptr);
-    DisplayEngine& engine = DisplayEngine::Instance();
-    if (!engine.Start("", false)) return false;
-    SDL_SetWindowSize(engine.GetWindow(), 1600, 1200);
-    SDL_SyncWindow(engine.GetWindow());
-    engine.OnWindowResized(1600, 1200);
-    SDL_SetRenderVSync(SDL_GetRenderer(engine.GetWindow()), 0);
-    return true;
-}
-
 void DrawVisibleSprites(benchmark::State& state) {
-    if (!OpenWindow()) return state.SkipWithError("no window");
-    {
-        Crowd crowd(5000, 1560, 1160);
-        MainCamera& camera = MainCamera::Instance();
-        camera.Create(-1, -1, "");
-        camera.disabled = camera.suspended = false;
-        for (auto _ : state) {
-            camera.Render(16, false, true);
-        }
+    const BenchWindow window;
+    if (!window.isOpen) return state.SkipWithError("no window");
+    Crowd crowd(5000, 1560, 1160);
+    MainCamera& camera = BenchWindow::OpenCamera();
+    for (auto _ : state) {
+        camera.Render(16, false, true);
     }
-    MainCamera::Destroy();
-    DisplayEngine::Replace(nullptr);
-    SDL_Quit();
 }
 BENCHMARK(DrawVisibleSprites)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // The same pictures in the same order by a program that does nothing else.
 void DrawSameTexturesByHand(benchmark::State& state) {
-    if (!OpenWindow()) return state.SkipWithError("no window");
+    const BenchWindow window;
+    if (!window.isOpen) return state.SkipWithError("no window");
     SDL_Renderer* renderer = SDL_GetRenderer(DisplayEngine::Instance().GetWindow());
     std::mt19937 random(1);
     std::vector<SDL_Texture*> textures;
@@ -139,8 +120,6 @@ void DrawSameTexturesByHand(benchmark::State& state) {
         }
         SDL_RenderPresent(renderer);
     }
-    DisplayEngine::Replace(nullptr);
-    SDL_Quit();
 }
 BENCHMARK(DrawSameTexturesByHand)->Unit(benchmark::kMillisecond)->UseRealTime();
 

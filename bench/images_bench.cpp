@@ -162,13 +162,12 @@ void ComposeCreature(benchmark::State& state) {
     std::vector<double> steps(100);
     for (auto _ : state) {
         CreatureGallery gallery(folder.path, 6, "creature");
-        for (Gallery& part : gallery.parts)
-            part.OpenC16(file);
-        CreatureGallery::FirstImages first{};
+        for (size_t part = 0; part < CreatureGallery::PartCount; ++part)
+            gallery.TakePart(part, file, MakeTintParams(90, 170, 128, 128, 128));
         bool done = false;
         for (size_t step = 0; !done; ++step) {
             const std::clock_t start = std::clock();
-            done = SharedGallery::CreateGallery(gallery, "creature", 1, first, &gallery, false);
+            done = SharedGallery::CreateGallery(gallery, "creature", 1, false);
             steps[step] += static_cast<double>(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
         }
     }

@@ -279,11 +279,16 @@ def mirrored(width, art):
 
 
 def hand():
-    art = (f'<path d="M3,3 C8,4 14,12 17,17 L19,13 C22,12 24,13 24,16 C27,14 29,16 29,19 C32,18 34,20 33,24 '
-           f'C33,32 30,40 23,42 C15,43 10,38 8,32 C5,28 4,25 7,24 C9,23 11,25 12,27 C10,20 4,12 2,7 C1,4 1,3 3,3 Z" '
-           f'fill="#fffaf0" {OUTLINE}/>'
-           '<path d="M24,16 L23,23 M29,19 L28,25" stroke="#3a2c2a" stroke-width="1.5" fill="none" stroke-linecap="round"/>')
-    return [svg(36, 45, art)]
+    """It points, and it holds the hand of a creature."""
+    pointing = (f'<path d="M3,3 C8,4 14,12 17,17 L19,13 C22,12 24,13 24,16 C27,14 29,16 29,19 C32,18 34,20 33,24 '
+                f'C33,32 30,40 23,42 C15,43 10,38 8,32 C5,28 4,25 7,24 C9,23 11,25 12,27 C10,20 4,12 2,7 C1,4 1,3 3,3 Z" '
+                f'fill="#fffaf0" {OUTLINE}/>'
+                '<path d="M24,16 L23,23 M29,19 L28,25" stroke="#3a2c2a" stroke-width="1.5" fill="none" stroke-linecap="round"/>')
+    holding = (f'<path d="M4,14 C3,9 8,7 11,10 C12,6 18,6 19,10 C21,7 26,8 26,12 C30,11 33,14 33,19 '
+               f'C34,30 30,40 23,42 C14,43 9,36 7,29 C4,25 4,19 4,14 Z" fill="#fffaf0" {OUTLINE}/>'
+               '<path d="M11,10 L12,19 M19,10 L19,19 M26,12 L25,20 M6,24 C11,20 20,20 23,24 C22,28 15,28 10,28" '
+               'stroke="#3a2c2a" stroke-width="1.5" fill="none" stroke-linecap="round" stroke-linejoin="round"/>')
+    return [svg(36, 45, pointing), svg(36, 45, holding)]
 
 
 def apple():

@@ -485,6 +485,7 @@ public:
 
 protected:
     void TakeImageSize();
+    Cabin GetCabinAround() const;  // that of the vehicle which carries it
 
 private:
     friend class AgentManager;
@@ -514,7 +515,6 @@ private:
     bool MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom);
     void MoveFromPointer(const Agent& pointer);
     void WrapIntoView();
-    Cabin GetCabinAround() const;
     AgentHandle FindVehicleBelow();
     std::optional<Vector2> FindImagePoint(const std::vector<Vector2>& points,
                                           std::int32_t pose) const;

@@ -191,6 +191,7 @@ void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::in
 
 void Agent::TakeImageSize() {
     const EntityImage* shown = GetMainImage();
+    if (!shown) return;  // a compound agent of a damaged archive may have no part 0
     SetWidth(static_cast<float>(shown->GetWidth()));
     SetHeight(static_cast<float>(shown->GetHeight()));
 }

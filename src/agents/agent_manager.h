@@ -93,6 +93,8 @@ public:
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,
                                   std::int32_t plane);
+    AgentHandle CreateVehicle(const Classifier& type, const std::string& gallery,
+                              std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
     AgentHandle CreateCompoundAgent(const Classifier& type, const std::string& gallery,
                                     std::int32_t imageCount, std::int32_t firstImage,
                                     std::int32_t plane);
@@ -104,6 +106,8 @@ public:
     AgentHandle CreateCreatureAgent(const CreatureOrigin& origin, const std::string& gallery,
                                     std::int32_t imageCount, std::int32_t firstImage,
                                     std::int32_t plane);
+    // The same with a body of limbs, which is still to be built.
+    AgentHandle CreateCreature(const CreatureOrigin& origin);
     // A plane for a creature, so that no two creatures are drawn through each other.
     std::int32_t ChooseCreaturePlane(const AgentHandle& creature) const;
 
@@ -120,6 +124,9 @@ public:
 
     void RebindGalleryOnAllAgents(const Gallery* gallery);
     void GalleryReloaded(Gallery& gallery);
+    // Pictures or joints of body parts, as the kind of their folder tells, and clothes.
+    void ReloadBodyPartFileForCreatureAgents(const std::string& file, std::int32_t directoryKind);
+    void ReloadOverlayFileForCreatureAgents(const std::string& file);
 
     // ---- Lists for others -----------------------------------------------------------------------
 

@@ -6,6 +6,8 @@
 #include "agents/agent_manager.h"
 #include "agents/compound_agent.h"
 #include "agents/pointer_agent.h"
+#include "agents/vehicle.h"
+#include "creature/creature_tables.h"
 #include "display/main_camera.h"
 #include "foundation/catalogue.h"
 #include "foundation/error_message.h"
@@ -58,6 +60,10 @@ AgentHandle AgentManager::CreatePointer() {
             return handle;
         }
         pointer->hotspotOffset = hotspot;
+        const CreatureTables& tables = CreatureTables::Instance();
+        if (const std::int32_t category = tables.FindCategory(type); category >= 0) {
+            pointer->handName = tables.categories[static_cast<std::size_t>(category)].name;
+        }
         Register(*pointer);
         MainCamera::Instance().pointerImage = pointer->GetMainImage();
         return handle;
@@ -94,6 +100,13 @@ AgentHandle AgentManager::CreateSimpleAgent(const Classifier& type, const std::s
                                             std::int32_t plane) {
     return Create<SimpleAgent>("Simple Agent", "AgentManager::CreateSimpleAgent", type, gallery,
                                imageCount, firstImage, plane);
+}
+
+AgentHandle AgentManager::CreateVehicle(const Classifier& type, const std::string& gallery,
+                                        std::int32_t imageCount, std::int32_t firstImage,
+                                        std::int32_t plane) {
+    return Create<Vehicle>("Vehicle", "AgentManager::CreateVehicle", type, gallery, imageCount,
+                           firstImage, plane);
 }
 
 AgentHandle AgentManager::CreateCompoundAgent(const Classifier& type, const std::string& gallery,

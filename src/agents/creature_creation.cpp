@@ -5,8 +5,10 @@
 #include "agents/agent_manager.h"
 #include "creature/creature_agent.h"
 #include "creature/genome_store.h"
+#include "creature/skeletal_creature.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "foundation/log.h"
 #include "foundation/random.h"
 
 AgentHandle AgentManager::MakeCreature(CreatureOrigin origin,
@@ -50,4 +52,37 @@ AgentHandle AgentManager::CreateCreatureAgent(const CreatureOrigin& origin,
         return new CreatureAgent(id, MakeSpriteFilePath(gallery), imageCount, firstImage, plane);
     };
     return MakeCreature(origin, makeBody, "AgentManager::CreateCreatureAgent");
+}
+
+AgentHandle AgentManager::CreateCreature(const CreatureOrigin& origin) {
+    return MakeCreature(
+        origin, [](std::uint32_t) { return new SkeletalCreature; }, "AgentManager::CreateCreature");
+}
+
+// ---- After an install has replaced files --------------------------------------------------------
+
+// What fails in one creature costs only that one.
+template <class Visit>
+static void VisitSkeletalCreatures(std::vector<AgentHandle> creatures, Visit visit) {
+    for (AgentHandle& handle : creatures) {
+        if (!handle.IsValid() || !handle.GetAgentReference().HasType(skeletalCreatureBit)) continue;
+        try {
+            visit(handle.GetSkeletalCreatureReference());
+        } catch (const BasicException& error) {
+            FlightRecorder::Log(FlightRecorder::Fatal, "%s", error.what());
+        }
+    }
+}
+
+void AgentManager::ReloadBodyPartFileForCreatureAgents(const std::string& file,
+                                                       std::int32_t directoryKind) {
+    VisitSkeletalCreatures(creatures, [&](SkeletalCreature& creature) {
+        if (creature.UsesBodyPartFile(file, directoryKind)) creature.RebuildBody();
+    });
+}
+
+void AgentManager::ReloadOverlayFileForCreatureAgents(const std::string& file) {
+    VisitSkeletalCreatures(creatures, [&](SkeletalCreature& creature) {
+        if (creature.UsesOverlayFile(file)) creature.ReloadOverlays();
+    });
 }

@@ -6,6 +6,7 @@
 #include "agents/agent_manager.h"
 #include "agents/screen_space.h"
 #include "agents/script_event.h"
+#include "creature/creature.h"
 #include "display/display_engine.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
@@ -48,6 +49,28 @@ void PointerAgent::Trash() {
     SimpleAgent::Trash();
 }
 
+// ---- Leading a creature by the hand -------------------------------------------------------------
+
+void PointerAgent::TakeHand(Creature& creature) {
+    if (GetHandHolder().IsLive()) {
+        handHolder.GetCreatureAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
+                                                                VEXOVar::NoParameter);
+    }
+    isHoldingHands = true;
+    handHolder = &creature;
+    SetPose(1, 0);
+}
+
+void PointerAgent::LetHandGo() {
+    isHoldingHands = false;
+    handHolder = nullptr;
+    SetPose(0, 0);
+}
+
+AgentHandle PointerAgent::GetHandHolder() {
+    return isHoldingHands && handHolder.IsValid() ? handHolder : AgentHandle();
+}
+
 // ---- Where it points ----------------------------------------------------------------------------
 
 Vector2 PointerAgent::GetHotspot() const {
@@ -87,9 +110,12 @@ float PointerAgent::GetXOffsetFrom(const Agent& agent) const {
 
 void PointerAgent::MoveTo(Vector2 corner) {
     SimpleAgent::MoveTo(corner);
-    if (!followsMouse) return;
-    const Vector2 place = WorldToViewOffset({std::trunc(corner.x), std::trunc(corner.y)});
-    const Vector2 mouse{RoundEven(place.x), place.y};
+    if (followsMouse) WarpMouseTo({std::trunc(corner.x), std::trunc(corner.y)});
+}
+
+void PointerAgent::WarpMouseTo(Vector2 place) {
+    const Vector2 offset = WorldToViewOffset(place);
+    const Vector2 mouse{RoundEven(offset.x), offset.y};
     if (!(mouse == inputEventQueue.GetMousePosition())) inputEventQueue.WarpMouse(mouse);
 }
 
@@ -102,7 +128,7 @@ void PointerAgent::FollowMouse() {
 
 // The view has moved under it.
 void PointerAgent::UpdateFloatingPosition() {
-    if (followsMouse) FollowMouse();
+    if (followsMouse && !handHolder.IsValid()) FollowMouse();
     if (carriedAgent.IsValid()) carriedAgent.GetAgentReference().UpdateCarriedMovement();
 }
 
@@ -131,6 +157,41 @@ void PointerAgent::DropCarried() {
                                                 false);
 }
 
+// ---- Leading a creature by the hand -------------------------------------------------------------
+
+void PointerAgent::HoldHands(const AgentHandle& creature) {
+    isHoldingHands = true;
+    handHolder = creature;
+    SetPose(1, 0);
+}
+
+// The mouse comes back to where the hand is.
+void PointerAgent::StopHoldingHands() {
+    if (!isHoldingHands) return;
+    isHoldingHands = false;
+    handHolder = nullptr;
+    SetPose(0, 0);
+    const Point place = image->GetPosition();
+    WarpMouseTo({static_cast<float>(place.x), static_cast<float>(place.y)});
+}
+
+// Creatures let go by themselves, unless they die.
+bool PointerAgent::IsHeld() {
+    if (!handHolder.IsValid()) StopHoldingHands();
+    return isHoldingHands;
+}
+
+void PointerAgent::MoveDependants(Vector2 way, AgentSet& visited) {
+    SimpleAgent::MoveDependants(way, visited);
+    if (handHolder.IsValid()) handHolder.GetAgentReference().MoveWithDependants(way, visited);
+}
+
+void PointerAgent::LetGoOfCreature() {
+    const Agent& creature = handHolder.GetAgentReference();
+    Send(handHolder, WorldMessage::stopHoldingHands, VEXOVar(GetXOffsetFrom(creature)),
+         VEXOVar(position.y - creature.position.y));
+}
+
 // ---- Ticks --------------------------------------------------------------------------------------
 
 void PointerAgent::Update() {
@@ -145,7 +206,12 @@ void PointerAgent::Update() {
     followsMouse = World::Current()->GetGameVar("engine_decouple_mouse").GetInteger() == 0;
     SimpleAgent::Update();
     if (garbaged) return;
-    if (followsMouse) FollowMouse();
+    if (IsHeld()) {
+        constexpr Vector2 grip{5, 10};  // from the corner of the hand
+        SimpleAgent::MoveTo(handHolder.GetCreatureAgentReference().GetHandPosition() - grip);
+    } else if (followsMouse) {
+        FollowMouse();
+    }
     if (isWiring && !DragWire()) return;
     TellOfCreatureBelow();
     if (!garbaged && defaultBehaviour) HandleButtons();
@@ -213,6 +279,10 @@ void PointerAgent::Send(const AgentHandle& to, std::int32_t message, const VEXOV
 
 bool PointerAgent::ActRight() {
     const VEXOVar& zero = VEXOVar::NoParameter;
+    if (handHolder.IsValid()) {
+        LetGoOfCreature();
+        return false;
+    }
     if (isWiring) {
         GiveUpWire();
         return false;
@@ -232,6 +302,10 @@ bool PointerAgent::ActRight() {
 }
 
 bool PointerAgent::ActLeft() {
+    if (handHolder.IsValid()) {
+        if (buttonMapping & rightActsAsLeft) LetGoOfCreature();
+        return false;
+    }
     AgentHandle candidate = FindAgentUnderPointer();
     const bool carries = carriedAgent.IsValid();
     if (carries) {

@@ -21,10 +21,21 @@ public:
     float GetXOffsetFrom(const Agent& agent) const;
     // When the view goes to another metaroom: what may not come along stays behind.
     void DropCarried();
+    // For the creature that takes the hand, and lets go of it. Meanwhile the hand is where the
+    // creature holds it, and not at the mouse.
+    void HoldHands(const AgentHandle& creature);
+    void StopHoldingHands();
+    const AgentHandle& GetHandHolder() const { return handHolder; }
+
+    // Leading a creature by the hand. Only the creature calls the first two.
+    void TakeHand(Creature& creature);  // another one has to let go
+    void LetHandGo();
+    AgentHandle GetHandHolder();  // null when it leads none
 
     void Trash() override;
     void Update() override;
     void MoveTo(Vector2 corner) override;  // the mouse goes with it
+    void MoveDependants(Vector2 way, AgentSet& visited) override;
     void UpdateFloatingPosition() override;
     void HandlePickUp(const WorldMessage&) override {}
     void HandleDrop(const WorldMessage&) override {}
@@ -50,7 +61,10 @@ private:
     template <class Record>
     void Describe(Record& record);
     void Register();
+    void WarpMouseTo(Vector2 place);
     void FollowMouse();
+    bool IsHeld();
+    void LetGoOfCreature();
     void TellOfCreatureBelow();
     AgentHandle FindCreatureBelow() const;
     void HandleButtons();

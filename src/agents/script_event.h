@@ -13,10 +13,13 @@ enum : std::int32_t {
     pickup = 4,
     drop = 5,
     collision = 6,
+    bump = 7,  // a creature into a wall
     impact = 8,
     timer = 9,
     constructor = 10,
     eat = 12,
+    startHoldingHands = 13,
+    stopHoldingHands = 14,
     death = 72,
     rawKeyDown = 73,
     rawKeyUp = 74,

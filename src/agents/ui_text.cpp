@@ -206,12 +206,13 @@ bool UIText::HandleChar(std::int32_t character) {
     return true;
 }
 
-bool UIText::HandleKeyDown(std::int32_t virtualKey) {
-    if (virtualKey == 'C' && IsKeyDown(Key::ctrl) && !IsKeyDown(Key::shift)) {
+bool UIText::HandleKeyDown(const InputEventQueue::Event& key) {
+    const std::int32_t virtualKey = key.x;
+    if (virtualKey == 'C' && key.withCtrl && !key.withShift) {
         Copy();
         return false;
     }
-    if (virtualKey == 'V' && IsKeyDown(Key::ctrl)) {
+    if (virtualKey == 'V' && key.withCtrl) {
         Paste();
         return true;
     }

@@ -26,7 +26,7 @@ public:
 
     // As the owner of the keyboard
     bool HandleChar(std::int32_t character) override;
-    bool HandleKeyDown(std::int32_t virtualKey) override;
+    bool HandleKeyDown(const InputEventQueue::Event& key) override;
     bool AllowsScrollKeys() const override;
     bool LoseFocus() override;
     void GainFocus() override;

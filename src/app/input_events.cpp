@@ -105,6 +105,8 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
 
     Queue::Event record{Queue::keyDown, key};
     record.isPunctuation = event.key > SDLK_SPACE && event.key < SDLK_0;
+    record.withCtrl = (event.mod & SDL_KMOD_CTRL) != 0;
+    record.withShift = (event.mod & SDL_KMOD_SHIFT) != 0;
     inputEventQueue.Add(record);
     if (!hasCtrl &&
         (key == Key::backspace || key == Key::tab || key == Key::enter || key == Key::escape))

@@ -66,7 +66,7 @@ void HandleKeys() {
         if (event.kind == Queue::character && focus && !IsScrollKey(*focus, event.x)) {
             focus->HandleChar(event.x);
         } else if (event.kind == Queue::keyDown) {
-            if (focus && !event.isPunctuation) focus->HandleKeyDown(event.x);
+            if (focus && !event.isPunctuation) focus->HandleKeyDown(event);
             HandleDebugKey(event.x);
         }
     }

@@ -135,7 +135,7 @@ void Creature::Update() {
 }
 
 void Creature::UpdateFaculties() {
-    if (tickCounter % 4 != updatePhase) return;
+    if (!IsTickOfFaculties()) return;
     if (monitor && monitor->IsForgotten()) AttachMonitor(nullptr);
     if (GetLifeFaculty().GetState() == LifeFaculty::dead) return;
     if (itAgent.IsValid()) itPoint = itAgent.GetAgentReference().GetBottomCentre();

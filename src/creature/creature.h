@@ -112,6 +112,7 @@ public:
     virtual void StopHoldingHands(const AgentHandle& /*from*/, const VEXOVar& /*p1*/,
                                   const VEXOVar& /*p2*/) {}
     virtual bool IsHoldingHands() const { return false; }
+    virtual Vector2 GetHandPosition() const { return GetCentre(); }  // where it holds the pointer
 
     // ---- Head and parts -------------------------------------------------------------------------
 
@@ -159,6 +160,7 @@ protected:
     void Attempt(std::size_t step, const std::function<void()>& run);
     static constexpr std::size_t bodyStep = facultyCount;
     void UpdateFaculties();
+    bool IsTickOfFaculties() const { return tickCounter % 4 == updatePhase; }
     // Closes the monitor and lets go of all others. The faculties themselves stay as long as the
     // creature's memory: one of them may be at work just now, and have brought about the end.
     void ReleaseFaculties();
@@ -172,6 +174,7 @@ protected:
     AgentHandle itAgent;
     bool actionWithoutIt = false;
     Vector2 itPoint;  // the middle of its lower edge, when the faculties were last updated
+    Locus airQuality{1};
 
 private:
     using Faculties = std::array<std::unique_ptr<Faculty>, facultyCount>;
@@ -187,7 +190,6 @@ private:
     std::array<Locus, driveCount> drives;
     Locus constantLocus{1};
     std::array<Locus, 32> floatingLoci;
-    Locus airQuality{1};
     Locus crowdedness;
     Locus spareLocus;
     std::int32_t updatePhase = 0;  // the tick of four on which the faculties are updated

@@ -30,6 +30,9 @@ public:
         // A key whose code is the number of its character, which may also be that of an editing
         // key: no text must take a full stop for Delete.
         bool isPunctuation = false;
+        // What was held with a key. By the time of the tick it may have been let go.
+        bool withCtrl = false;
+        bool withShift = false;
     };
 
     void Add(const Event& event);

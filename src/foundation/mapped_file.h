@@ -29,6 +29,8 @@ public:
     // Shows memory that somebody else holds, and keeps.
     void OpenView(std::byte* data, std::uint32_t size);
     void Close();
+    // Closes the file, which can't grow any more, but not the view of it.
+    void KeepMemoryOnly() { file.Close(); }
 
     std::byte* GetData() const { return data; }
     std::uint32_t GetSize() const { return size; }

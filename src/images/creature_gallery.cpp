@@ -5,9 +5,11 @@
 
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "foundation/log.h"
 #include "foundation/strings.h"
 #include "images/bytes.h"
 #include "images/image_codecs.h"
+#include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
 #include "platform/paths.h"
@@ -23,8 +25,23 @@ constexpr uint32_t SlotHeaderSize = 8;
 
 using CreatureGalleryException = CreatureGallery::CreatureGalleryException;
 
-CompressedBitmap& ImageOf(const Gallery& part, uint32_t index) {
-    return static_cast<CompressedBitmap&>(*part.GetBitmap(index));
+const CompressedBitmap& ImageOf(const Gallery& part, uint32_t index) {
+    return static_cast<const CompressedBitmap&>(*part.GetBitmap(index));
+}
+
+// Copies the runs of a row and tints its pixels. The row may be damaged: it ends with its file.
+void CopyRow(std::span<const uint16_t> row, const TintParams& tint, uint16_t* target) {
+    const bool neutral = tint.IsNeutral();
+    for (size_t at = 0; at < row.size();) {
+        const uint16_t tag = target[at] = row[at];
+        ++at;
+        if (tag == 0) return;
+        if (tag % 2 == 0) continue;
+        const size_t end = at + std::min<size_t>(tag / 2, row.size() - at);
+        for (; at < end; ++at) {
+            target[at] = neutral ? row[at] : TintPixel565(tint, row[at]);
+        }
+    }
 }
 
 }  // namespace
@@ -59,6 +76,9 @@ CreatureGallery::CreatureGallery(const std::string& folder, int32_t megabytes,
 CreatureGallery::~CreatureGallery() {
     if (composite) SharedGallery::ForgetCreatureGallery(composite.get());
     composite.reset();
+    for (const Part& p : parts) {
+        if (!p.own) SharedGallery::Release(p.gallery);
+    }
     file.Close();
     DeleteOneFile(cachePath);
 }
@@ -68,54 +88,75 @@ void CreatureGallery::Put(Number value) {
     file.Write(&value, sizeof value);
 }
 
-Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, int32_t key,
-                                                FirstImages& firstImages, Parts& from) {
+void CreatureGallery::TakePart(size_t number, const std::string& path, const TintParams& tint) {
+    Part& taken = parts.at(number);
+    if (!taken.own) SharedGallery::Release(taken.gallery);
+    taken = {};
+    taken.tint = tint;
+    try {
+        taken.gallery = SharedGallery::GetGallery(path);
+    } catch (const BasicException&) {
+        // A damaged file of 32 bits may have a sound one beside it.
+        const std::string other = SharedGallery::StripExtension(path) + ".c16";
+        if (SharedGallery::GetExtension(path) == ".s32" && PathExists(other)) {
+            try {
+                taken.own = std::make_unique<Gallery>(other, 0, 0, false, false);
+                taken.gallery = taken.own.get();
+                DebugPrint("creature part: corrupt '%s', using '%s' instead\n", path.c_str(),
+                           other.c_str());
+            } catch (const BasicException&) {
+            }
+        }
+    }
+    if (!taken.gallery) Fail("CreatureGallery::BuildGalleries", path);
+}
+
+Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, int32_t key) {
     if (failed || state == Done) return nullptr;
-    if (std::any_of(from.begin(), from.end(), [](const Gallery& p) { return p.broken; })) {
+    if (std::any_of(parts.begin(), parts.end(), [](const Part& p) { return !p.gallery; })) {
         failed = true;
         return nullptr;
     }
-    if (std::any_of(from.begin(), from.end(),
-                    [](const Gallery& p) { return p.flags & ImagesArePNG; })) {
-        return BuildS32Composite(name, key, firstImages, from);
+    if (std::any_of(parts.begin(), parts.end(),
+                    [](const Part& p) { return !p.gallery->IsCompressed(); })) {
+        return BuildS32Composite(name, key);
     }
     switch (state) {
         case Measure:
-            MeasureParts(key, from);
+            MeasureParts(key);
             if (imageCount > MostImagesInFile) {
                 return Fail("CreatureGallery::AddCompressedCreature", name);
             }
             imageCount = 0;
             state = WriteHeaders;
-            break;
+            return nullptr;
         case WriteHeaders:
             firstImages[part] = imageCount;
-            WritePartHeaders(from[part]);
-            if (++part == PartCount) {
-                part = 0;
-                state = CopyImages;
-            }
-            break;
-        case CopyImages:
-            CopyPartImages(from[part]);
+            WritePartHeaders(parts[part]);
             if (++part == PartCount) state = Finish;
-            break;
+            return nullptr;
         default:
-            return OpenComposite(name, from);
+            OpenComposite(name);
+            filled.resize(imageCount);
+            composite->filler = this;
+            return composite.get();
     }
-    return nullptr;
 }
 
-void CreatureGallery::MeasureParts(int32_t key, const Parts& from) {
+void CreatureGallery::MeasureParts(int32_t key) {
     uint64_t headers = SpriteHeaderSize, runs = 0;
     imageCount = 0;
-    for (const Gallery& p : from) {
-        for (uint32_t i = 0; i < p.GetCount() && p.IsCompressed(); ++i) {
-            const auto& image = ImageOf(p, i).GetRuns();
+    for (Part& p : parts) {
+        uint32_t end = p.firstRuns = std::numeric_limits<uint32_t>::max();
+        for (uint32_t i = 0; i < p.gallery->GetCount(); ++i, ++imageCount) {
+            const auto& image = ImageOf(*p.gallery, i).GetRuns();
             headers += ImageHeaderSize + 4 * (image.rowStarts.size() - 1);
-            runs += image.words.size() * 2;
-            ++imageCount;
+            p.firstRuns = std::min(
+                p.firstRuns, 2 * *std::min_element(image.rowStarts.begin(), image.rowStarts.end()));
+            end = static_cast<uint32_t>(image.words.size() * 2);
         }
+        p.runsSize = end - p.firstRuns;
+        runs += p.runsSize;
     }
     ReserveSlot(headers + runs, key);
     Put(uint32_t{PixelsAre565 | ImagesAreRuns});
@@ -123,57 +164,65 @@ void CreatureGallery::MeasureParts(int32_t key, const Parts& from) {
     nextRuns = static_cast<uint32_t>(headers);
 }
 
-void CreatureGallery::WritePartHeaders(const Gallery& p) {
-    // A part without images is an error, but for the tolerant dialects.
-    if (!p.GetBitmap(0)) return;
-    for (uint32_t i = 0; i < p.GetCount(); ++i, ++imageCount) {
-        const CompressedBitmap& image = ImageOf(p, i);
-        const auto& runs = image.GetRuns();
-        Put(nextRuns);
+void CreatureGallery::WritePartHeaders(Part& p) {
+    p.shift = nextRuns - p.firstRuns;
+    nextRuns += p.runsSize;
+    for (uint32_t i = 0; i < p.gallery->GetCount(); ++i, ++imageCount) {
+        const CompressedBitmap& image = ImageOf(*p.gallery, i);
+        const std::vector<uint32_t>& rowStarts = image.GetRuns().rowStarts;
+        Put(rowStarts[0] * 2 + p.shift);
         Put(static_cast<uint16_t>(image.width));
         Put(static_cast<uint16_t>(image.height));
-        for (size_t row = 1; row < runs.rowStarts.size(); ++row) {
-            Put(nextRuns + runs.rowStarts[row] * 2);
-        }
-        nextRuns += static_cast<uint32_t>(runs.words.size() * 2);
+        for (size_t row = 1; row < rowStarts.size(); ++row)
+            Put(rowStarts[row] * 2 + p.shift);
     }
 }
 
-void CreatureGallery::CopyPartImages(const Gallery& p) {
-    for (uint32_t i = 0; i < p.GetCount() && p.IsCompressed(); ++i) {
-        const auto& runs = ImageOf(p, i).GetRuns();
-        file.Write(runs.words.data(), static_cast<uint32_t>(runs.words.size() * 2));
+// Gives a picture its pixels when somebody asks for it. An install may have replaced its file
+// meanwhile; then the creature is about to get another gallery.
+void CreatureGallery::Fill(uint32_t index) {
+    if (filled[index]) return;
+    const auto next = std::upper_bound(firstImages.begin(), firstImages.end(), index);
+    const Part& p = parts[static_cast<size_t>(next - firstImages.begin()) - 1];
+    const uint32_t image = index - *(next - 1);
+    if (!p.gallery->IsCompressed() || image >= p.gallery->GetCount()) return;
+    filled[index] = true;
+    const CompressedBitmap& source = ImageOf(*p.gallery, image);
+    for (int32_t y = 0; y < source.height; ++y) {
+        const std::span<const uint16_t> row = source.GetRow(y);
+        const uint32_t place = source.GetRuns().rowStarts[static_cast<size_t>(y)] * 2 - p.firstRuns;
+        if (place >= p.runsSize || row.size() * 2 > p.runsSize - place) return;
+        std::byte* const target = file.GetData() + SlotHeaderSize + place + p.firstRuns + p.shift;
+        CopyRow(row, p.tint, reinterpret_cast<uint16_t*>(target));
     }
 }
 
-Gallery* CreatureGallery::BuildS32Composite(const std::string& name, int32_t key,
-                                            FirstImages& firstImages, Parts& from) {
+Gallery* CreatureGallery::BuildS32Composite(const std::string& name, int32_t key) {
     constexpr const char* context = "CreatureGallery::BuildS32Composite";
     try {
         std::vector<S32Image> images;
-        std::vector<std::unique_ptr<uint32_t[]>> expanded;
-        for (size_t p = 0; p < PartCount; ++p) {
-            firstImages[p] = static_cast<uint32_t>(images.size());
-            for (uint32_t i = 0; i < from[p].GetCount(); ++i) {
-                Bitmap* image = from[p].GetBitmap(i);
-                if (!image || image->width > LargestImageSide || image->height > LargestImageSide) {
+        std::vector<std::unique_ptr<uint32_t[]>> pictures;
+        for (size_t i = 0; i < PartCount; ++i) {
+            const Gallery& pictureFile = *parts[i].gallery;
+            firstImages[i] = static_cast<uint32_t>(images.size());
+            for (uint32_t j = 0; j < pictureFile.GetCount(); ++j) {
+                Bitmap* image = pictureFile.GetBitmap(j);
+                if (image->width > LargestImageSide || image->height > LargestImageSide) {
                     return Fail(context, name);
                 }
-                const uint32_t* pixels = image->GetDecodedPixels();
-                if (!pixels) {
-                    expanded.push_back(std::make_unique<uint32_t[]>(
-                        static_cast<size_t>(image->width) * static_cast<size_t>(image->height)));
-                    pixels = expanded.back().get();
-                    if (!image->GetRGBA(expanded.back().get())) return Fail(context, name);
+                pictures.push_back(std::make_unique<uint32_t[]>(
+                    static_cast<size_t>(image->width) * static_cast<size_t>(image->height)));
+                if (!image->GetRGBA(pictures.back().get(), &parts[i].tint)) {
+                    return Fail(context, name);
                 }
-                images.push_back({pixels, image->width, image->height});
+                images.push_back({pictures.back().get(), image->width, image->height});
             }
         }
         const std::vector<uint8_t> gallery = EncodeS32File(images);
         if (gallery.empty()) return Fail(context, name);
         ReserveSlot(gallery.size(), key);
         file.Write(gallery.data(), static_cast<uint32_t>(gallery.size()));
-        return OpenComposite(name, from);
+        return OpenComposite(name);
     } catch (const BasicException&) {
         return Fail(context, name);
     } catch (const std::bad_alloc&) {
@@ -193,11 +242,11 @@ void CreatureGallery::ReserveSlot(uint64_t gallerySize, int32_t key) {
     Put(file.GetSize());
 }
 
-Gallery* CreatureGallery::OpenComposite(const std::string& name, Parts& from) {
+Gallery* CreatureGallery::OpenComposite(const std::string& name) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(file.GetData());
     composite = std::make_unique<Gallery>(name, std::span(bytes + SlotHeaderSize, size));
-    for (Gallery& p : from)
-        p.ReleaseImages();
+    // A thousand creatures would else hold a thousand open files.
+    file.KeepMemoryOnly();
     state = Done;
     return composite.get();
 }

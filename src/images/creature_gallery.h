@@ -4,21 +4,23 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "foundation/exception.h"
 #include "foundation/mapped_file.h"
+#include "images/draw_options.h"
 #include "images/gallery.h"
 
-// The pictures of one creature's body at one stage of its life. The body loads the files of its 17
-// parts into here; their images are then joined into one gallery, which the body parts show.
+// The pictures of one creature's body at one stage of its life: those of its 17 parts, tinted, as
+// one gallery, which the body parts show.
 //
-// That gallery lies in a cache file, so that the system can take its memory back. It is made in
-// many small steps, lest a creature that grows up stops the world for a moment. Parts of 32-bit
-// images are joined at once.
-class CreatureGallery {
+// Creatures share the files of their parts. The joined gallery lies in a cache file, so that the
+// system can take its memory back. It is laid out in a few steps, lest a creature that grows up
+// stops the world for a moment, and a picture gets its pixels when it is first shown: most never
+// are. Parts of 32-bit images are joined at once.
+class CreatureGallery : private PictureFiller {
 public:
     static constexpr size_t PartCount = 17;
-    using Parts = std::array<Gallery, PartCount>;
     using FirstImages = std::array<uint32_t, PartCount>;
 
     class CreatureGalleryException : public NumberedException {
@@ -34,43 +36,56 @@ public:
     CreatureGallery(const CreatureGallery&) = delete;
     CreatureGallery& operator=(const CreatureGallery&) = delete;
 
+    // Takes the pictures of a part from a file. When it can't be read, the player is told, and the
+    // gallery fails.
+    void TakePart(size_t number, const std::string& path, const TintParams& tint);
     // Goes one step on. Answers the joined gallery when that was the last one, and tells where in
     // it each part's images begin. The key is the creature's unique id.
-    Gallery* AddCompressedCreature(const std::string& name, int32_t key, FirstImages& firstImages,
-                                   Parts& from);
+    Gallery* AddCompressedCreature(const std::string& name, int32_t key);
     bool IsDone() const { return state == Done; }
     bool HasFailed() const { return failed; }
+    const FirstImages& GetFirstImages() const { return firstImages; }
     // The joined gallery, when it is done.
     const Gallery* GetComposite() const { return composite.get(); }
 
     // Removes what earlier runs have left in the folder.
     static void DeleteCacheFiles();
 
-    Parts parts;
-
 private:
-    enum State { Measure, WriteHeaders, CopyImages, Finish, Done };
+    enum State { Measure, WriteHeaders, Finish, Done };
 
-    void MeasureParts(int32_t key, const Parts& from);
-    void WritePartHeaders(const Gallery& part);
-    void CopyPartImages(const Gallery& part);
-    Gallery* BuildS32Composite(const std::string& name, int32_t key, FirstImages& firstImages,
-                               Parts& from);
+    struct Part {
+        Gallery* gallery = nullptr;  // shared, unless it is the next one
+        std::unique_ptr<Gallery> own;
+        TintParams tint;
+        // Its runs lie as in its file: from the first to the end, so many bytes further on.
+        uint32_t firstRuns = 0;
+        uint32_t runsSize = 0;
+        uint32_t shift = 0;
+    };
+
+    void MeasureParts(int32_t key);
+    void WritePartHeaders(Part& part);
+    void Fill(uint32_t index) override;
+    Gallery* BuildS32Composite(const std::string& name, int32_t key);
     // Makes room for a gallery of that many bytes, and marks it as the creature's.
     void ReserveSlot(uint64_t gallerySize, int32_t key);
-    Gallery* OpenComposite(const std::string& name, Parts& from);
+    Gallery* OpenComposite(const std::string& name);
     Gallery* Fail(const char* context, const std::string& name);
     template <class Number>
     void Put(Number value);
 
+    std::array<Part, PartCount> parts;
+    FirstImages firstImages{};
     std::string cachePath;
     MemoryMappedFile file;
     std::unique_ptr<Gallery> composite;
+    std::vector<bool> filled;  // pictures that have their pixels
     State state = Measure;
     bool failed = false;
 
-    // The next step: its part, where it writes, and where the next image's runs belong. The last
-    // one is counted from the start of the gallery, as in its headers.
+    // The next step: its part, and where the part's runs belong, counted from the start of the
+    // gallery.
     size_t part = 0;
     uint32_t imageCount = 0;
     uint32_t nextRuns = 0;

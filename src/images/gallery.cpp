@@ -69,6 +69,7 @@ Bitmap* Gallery::GetBitmap(uint32_t index) const {
         if (count == 0) return nullptr;
         index = 0;
     }
+    if (filler) filler->Fill(index);
     if (images) return &images[index];
     return compressedImages ? &compressedImages[index] : nullptr;
 }
@@ -133,14 +134,6 @@ void Gallery::MakeImages(uint32_t newCount) {
     count = newCount;
 }
 
-void Gallery::ReleaseImages() {
-    StopDecoding();
-    images.reset();
-    compressedImages.reset();
-    // It no longer answers to its file's name.
-    name += ".bollocksed";
-}
-
 void Gallery::StartDecoding() {
     StopDecoding();
     stopDecoding = false;
@@ -174,7 +167,6 @@ bool Gallery::Reopen() {
     const int32_t oldFrameWidth = frameWidth, oldFrameHeight = frameHeight;
     Close();
     MakeImages(0);
-    broken = false;
     singlePicture = false;
     try {
         if (Load()) {

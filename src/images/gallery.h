@@ -18,6 +18,15 @@ class MemoryMappedFile;
 // Worlds of two of the three dialects name images that aren't there, and are shown others instead.
 bool ToleratesMissingImages();
 
+// Whoever fills in the images of a gallery when somebody asks for them.
+class PictureFiller {
+public:
+    virtual void Fill(uint32_t index) = 0;
+
+protected:
+    ~PictureFiller() = default;
+};
+
 // The images of one sprite or background file, in order. Users get galleries from SharedGallery
 // and give them back there; the registry counts them.
 //
@@ -61,13 +70,7 @@ public:
     bool CanBeCut(int32_t newFrameWidth, int32_t newFrameHeight) const;
     // Starts anew with that many empty images, for whoever fills them in.
     void MakeImages(uint32_t newCount);
-    void ReleaseImages();
 
-    // Body parts and overlays: their images own their pixels, so that they can be tinted. Reading
-    // the file that is already open does nothing. False, with a word to the user, when the file is
-    // of a kind that is no longer read.
-    bool OpenC16(const std::string& path);
-    bool OpenS32(const std::string& path);
     // Reads images of the gallery with that id again and tints them.
     static bool DecodeById(const std::map<int, Gallery*>& layers, int id, uint32_t first,
                            uint32_t last, const TintManager& tint);
@@ -94,8 +97,8 @@ public:
 
     // Of its owners
     int32_t refCount = 1;
-    int32_t builderValue = 0;  // the id of the creature that a composed gallery belongs to
-    bool broken = false;       // a body part whose file could not be read
+    int32_t builderValue = 0;         // the id of the creature that a composed gallery belongs to
+    PictureFiller* filler = nullptr;  // of a composed gallery
 
 private:
     // These answer whether there was something to load; damaged C16 files throw.
@@ -108,7 +111,6 @@ private:
     bool DecodeImages();
     void CutTiles(const uint16_t* picture, int32_t width, int32_t height);
 
-    void OpenAnew(const std::string& path);
     void MapFile(const std::string& path);
     uint32_t ReadCount() const;
     // How many images whole-file reading takes of a file with so many.

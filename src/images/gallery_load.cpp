@@ -259,47 +259,6 @@ void Gallery::CutTiles(const uint16_t* picture, int32_t width, int32_t height) {
     }
 }
 
-void Gallery::OpenAnew(const std::string& path) {
-    StopDecoding();
-    images.reset();
-    compressedImages.reset();
-    count = 0;
-    broken = false;
-    data = {};
-    file.reset();
-    // The gallery has the name of a file only once it holds its images.
-    name.clear();
-    MapFile(path);
-    if (data.size() < SpriteHeaderSize) {
-        throw MemoryMappedFile::MemoryMappedFileException("Truncated C16 header", __LINE__);
-    }
-    flags = ReadNumber<uint32_t>(data, 0);
-}
-
-bool Gallery::OpenC16(const std::string& path) {
-    if (path == name) return true;
-    OpenAnew(path);
-    if (!(flags & ImagesAreRuns)) return RefuseOldFormat(path);
-    if (ReadCount() == 0) {
-        ErrorMessageHandler::Show("gallery_error", 1, "CompressedGallery::CompressedGallery", path);
-    }
-    AttachC16Images();
-    for (uint32_t i = 0; i < count; ++i) {
-        LoadRuns(compressedImages[i]);
-    }
-    SetPixelFlag(displayPixelFormat);
-    name = path;
-    return true;
-}
-
-bool Gallery::OpenS32(const std::string& path) {
-    if (path == name) return true;
-    OpenAnew(path);
-    if (!(flags & ImagesArePNG) || !DecodeImages()) return false;
-    name = path;
-    return true;
-}
-
 void Gallery::LoadRuns(CompressedBitmap& image) {
     LoadC16Runs(data, image);
     const bool is565 = ReadNumber<uint32_t>(data, 0) & PixelsAre565;

@@ -124,6 +124,12 @@ constexpr Colour TintColour(const TintParams& t, Colour c) {
                              : TurnColour<false>(t, red, green, blue);
 }
 
+// Of an opaque pixel, which stays one.
+constexpr uint16_t TintPixel565(const TintParams& t, uint16_t pixel) {
+    const Colour c = TintColour(t, Unpack565(pixel));
+    return std::max<uint16_t>(PackRGB565(c.red, c.green, c.blue), 1);
+}
+
 // A fully transparent pixel keeps its value.
 constexpr uint32_t TintRGBA(const TintParams& t, uint32_t pixel) {
     return pixel >> 24 == 0 ? pixel : PackRGBA(TintColour(t, UnpackRGBA(pixel)), pixel >> 24);

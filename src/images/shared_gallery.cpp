@@ -147,14 +147,12 @@ void SharedGallery::DestroyAll() {
     GetRegistry() = {};
 }
 
-bool SharedGallery::CreateGallery(CreatureGallery& parts, const std::string& name, int32_t key,
-                                  std::array<uint32_t, 17>& partFirstImage,
-                                  CreatureGallery* builder, bool synchronous) {
-    if (!builder) return false;
+bool SharedGallery::CreateGallery(CreatureGallery& builder, const std::string& name, int32_t key,
+                                  bool synchronous) {
     Gallery* made = nullptr;
     do {
-        made = builder->AddCompressedCreature(name, key, partFirstImage, parts.parts);
-    } while (synchronous && !made && !builder->IsDone() && !builder->HasFailed());
+        made = builder.AddCompressedCreature(name, key);
+    } while (synchronous && !made && !builder.IsDone() && !builder.HasFailed());
     if (!made) return false;
     if (!made->HasImages()) {
         ErrorMessageHandler::Throw("display_engine", 10, "SharedGallery::CreateGallery",

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -33,10 +32,8 @@ public:
     static void DestroyAll();
 
     // Advances the composition of a creature's gallery by one step or, synchronously, to its end.
-    // The parts are normally the builder's own. True when that made the gallery ready; it is then
-    // found under the name.
-    static bool CreateGallery(CreatureGallery& parts, const std::string& name, int32_t key,
-                              std::array<uint32_t, 17>& partFirstImage, CreatureGallery* builder,
+    // True when that made the gallery ready; it is then found under the name.
+    static bool CreateGallery(CreatureGallery& builder, const std::string& name, int32_t key,
                               bool synchronous);
     static void ForgetCreatureGallery(const Gallery* gallery);
 

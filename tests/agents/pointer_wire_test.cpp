@@ -1,7 +1,4 @@
-#include <sstream>
-
 #include "display/input_event_queue.h"
-#include "foundation/archive.h"
 #include "script/agent_command_test.h"
 
 namespace {
@@ -98,14 +95,7 @@ TEST_F(PointerWires, SnapWhenTheyAreTooLong) {
 
 TEST_F(PointerWires, GoOnAfterALoad) {
     EXPECT_EQ("0", Click(output, left));
-    std::stringstream saved;
-    {
-        VivarionsArchive archive(saved, VivarionsArchive::currentVersion);
-        AgentManager::Instance().Write(archive);
-    }
-    AgentManager::Instance().KillAllAgents();
-    VivarionsArchive archive(saved);
-    ASSERT_TRUE(AgentManager::Instance().Read(archive));
+    SaveAndLoad();
     EXPECT_EQ("1", Click(otherInput, left));
     CheckScripts({{wires, "-20"}});
 }

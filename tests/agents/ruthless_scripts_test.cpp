@@ -8,7 +8,7 @@
 
 namespace {
 
-// Three balls fly about, bump, carry each other, hang on wires and get every message. All
+// Three balls and a van fly about, bump, carry each other, hang on wires and get every message. All
 // of them run the same script in one of the events, at once and to its end.
 class RuthlessScripts : public AgentCommandTest {
 protected:
@@ -28,6 +28,8 @@ protected:
             "prt: join va00 0 targ 0 prt: send 0 1";
         for (int i = 0; i < 3; ++i)
             Execute(ball + "attr 2247 tick 2 velo 40 " + std::to_string(i * 10) + ports);
+        Execute("new: vhcl 2 7 1 \"ball\" 12 0 100 attr 2255 tick 2 cabn 0 0 200 100 mvto 60 80" +
+                ports + " gpas 2 7 0 1");
         World& world = *World::Current();
         for (const std::int32_t number : {4, 4, 5, 4, 0, 1, 2, 3, 12, 13, 14, 95, 1000}) {
             const std::vector<AgentHandle> balls = FindBalls();
@@ -48,7 +50,7 @@ TEST_F(RuthlessScripts, MayEndMoveCopyAndReplaceAnybody) {
     const char* const deeds[] = {
         "kill ownr",
         "enum 2 7 0 kill targ next",
-        "enum 2 7 0 mvto 700 300 velo 90 90 next",
+        "enum 2 7 0 doif movs ne 3 mvto 700 300 velo 90 90 endi next",
         "enum 2 7 0 doif targ ne ownr kill targ endi next addv ov00 1 mvto 960 100",
         "enum 2 7 0 tobl va00 targ next seta va01 twin ownr 0 kill ownr",
         "new: simp 2 7 1 \"ball\" 12 0 100 attr 199 mvto 300 100 kill ownr",

@@ -23,8 +23,9 @@ public:
         Write("user.cfg", Read("user.cfg") + "FlightRecorderMask 1\n");
     }
 
-    void WaitUntil(const std::string& condition) {
-        const std::string question = "doif " + condition + " outv 1 endi";
+    // The condition may have commands behind it, which run as soon as it holds.
+    void WaitUntil(const std::string& condition, const std::string& target = "") {
+        const std::string question = target + "doif " + condition + " outv 1 endi";
         for (int i = 0; i < 6000; ++i) {
             if (Ask(question) == "1\n") return;
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -68,5 +69,29 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("2\n", game.Ask("outv game \"visits\""));
     EXPECT_EQ(0, game.End(SIGINT)) << game.GetOutput();
+    game.ExpectNoErrors();
+}
+
+// A ball rides up to the ledge of the grotto, and the world is saved when it is halfway.
+TEST(StarterGame, TheLiftGoesOnAfterALoad) {
+    const std::string ball = "rtar 2 40 1 ";
+    const std::string lift = "rtar 3 1 1 ";
+    StarterGame game;
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    game.Ask(ball + "mvto 3080 770 velo 0 0 enum 3 3 1 doif ov00 eq 1 mesg writ targ 0 endi next");
+    game.WaitUntil("post lt 600 wpau 1", lift);
+    EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
+    game.Ask("save quit");
+    EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
+    game.Ask("wpau 0");
+    game.WaitUntil("movs eq 0", ball);
+    EXPECT_EQ("321.000000\n", game.Ask(lift + "outv post"));
+    EXPECT_GT(470, std::stof(game.Ask(ball + "outv posb")));
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
     game.ExpectNoErrors();
 }

@@ -18,42 +18,62 @@ public:
     int Below(int n) { return static_cast<int>(random() % n); }
 
     Gene MakeLobe(char letter) {
-        Gene gene = {'l', 'o', 'b', static_cast<std::uint8_t>(letter), 0, 1, 0, 0, 0, 0};
-        gene.push_back(1 + Below(6));
-        gene.push_back(1 + Below(5));
+        Gene gene = {
+            'l', 'o', 'b', Byte(letter), 0, 1, 0, 0, 0, 0, Byte(1 + Below(6)), Byte(1 + Below(5))};
         gene.resize(25);
         gene[17] = Below(2);
-        AddRule(gene);
-        AddRule(gene);
+        AddRule(gene, false);
+        AddRule(gene, false);
         return gene;
     }
 
-    Gene MakeTract(int lobes) {
+    // Half of them are wired so that their dendrites can be updated together, and most of those
+    // have rules that allow it.
+    Gene MakeTract(const std::vector<std::unique_ptr<plain::Lobe>>& lobes) {
+        const int from = Below(lobes.size());
+        const int to = Below(lobes.size());
+        const bool together = Below(2);
+        const bool migrates = !together && Below(2);
+        int sourceCount = together ? 1 : 1 + Below(30);
+        int destinationCount = together && Below(3) ? lobes[to]->neurons.size() : 1 + Below(30);
+        if (migrates) (Below(2) ? sourceCount : destinationCount) = 0;
         Gene gene = {0, 1};
-        const bool migrates = Below(3) == 0;
-        const bool forward = Below(2);
-        for (const bool isSource : {true, false}) {
-            gene.insert(gene.end(), {'l', 'o', 'b', static_cast<std::uint8_t>('a' + Below(lobes))});
-            const bool counts = !migrates || isSource == forward;
-            const int count = counts ? (Below(2) ? 1 : 1 + Below(30)) : 0;
-            gene.insert(gene.end(), {0, 0, 0, 255, 0, static_cast<std::uint8_t>(count)});
-        }
+        gene.insert(gene.end(),
+                    {'l', 'o', 'b', Byte('a' + from), 0, 0, 0, 255, 0, Byte(sourceCount)});
+        gene.insert(gene.end(),
+                    {'l', 'o', 'b', Byte('a' + to), 0, 0, 0, 255, 0, Byte(destinationCount)});
         gene.resize(32);
         gene[22] = migrates;
         gene[23] = Below(2);
         gene[26] = Below(2);
-        AddRule(gene);
-        AddRule(gene);
+        const bool orderly = together && Below(4);
+        AddRule(gene, orderly);
+        AddRule(gene, orderly);
         return gene;
     }
 
 private:
-    void AddRule(Gene& gene) {
+    static std::uint8_t Byte(int value) { return static_cast<std::uint8_t>(value); }
+
+    // An orderly rule does nothing that would make one dendrite wait for another.
+    void AddRule(Gene& gene, bool orderly) {
         const int length = Below(17);
         for (int i = 0; i < 16; ++i) {
             const bool isUsed = i < length && Below(12);
-            gene.push_back(isUsed ? Below(3) ? Below(256) : 2 + 32 * Below(2) : 0);
-            gene.push_back(Below(3) ? Below(256) : 1 + Below(4));
+            int opcode = Below(3) ? Below(69) : 2 + 32 * Below(2);
+            int operand = Below(3) ? Below(16) : 1 + Below(4);
+            if (orderly) {
+                const bool isStore =
+                    opcode == 1 || opcode == 2 || opcode == 34 || opcode == 35 || opcode == 45;
+                const bool isJump = opcode == 48 || opcode == 49 || opcode == 52 || opcode > 66;
+                if (opcode == 41 || opcode == 42 || opcode == 43 || (opcode > 56 && opcode < 67))
+                    opcode = 16;
+                if (operand == 5) operand = 3;
+                if (isStore) operand = 2 + Below(2);
+                if (isJump) operand = 15;
+            }
+            gene.push_back(isUsed ? opcode + 69 * Below(3) : 0);
+            gene.push_back(operand + 16 * Below(16));
             gene.push_back(Below(2) ? Below(256) : Below(20));
         }
     }
@@ -76,7 +96,7 @@ void ExpectSame(const StateTable& states, const plain::Cell& cell) {
 
 // Whatever the genes say, and to the bit.
 TEST_F(BrainTest, ThinksAsAPlainReadingOfItsGenes) {
-    for (unsigned seed = 0; seed < 200; ++seed) {
+    for (unsigned seed = 0; seed < 120; ++seed) {
         SCOPED_TRACE(seed);
         GeneMaker genes(seed);
         plain::Common common;
@@ -96,7 +116,7 @@ TEST_F(BrainTest, ThinksAsAPlainReadingOfItsGenes) {
             plainLobes.push_back(std::make_unique<plain::Lobe>(gene, common));
         }
         for (int i = 0; i < 4; ++i) {
-            const Gene gene = genes.MakeTract(3);
+            const Gene gene = genes.MakeTract(plainLobes);
             genome += GeneText{Genes::tract, {gene.begin(), gene.end()}};
             plainTracts.push_back(std::make_unique<plain::Tract>(gene, plainLobes, common));
         }

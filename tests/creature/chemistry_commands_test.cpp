@@ -15,7 +15,10 @@ protected:
                                             {Genes::organ, {51, 0, 255, 0, 0}},
                                             {Genes::receptor, {1, 1, 0, 5, 0, 0, 255, 0}},
                                             {Genes::emitter, {1, 1, 0, 5, 0, 2, 51, 0}},
-                                            {Genes::emitter, {1, 1, 0, 6, 0, 2, 51, 0}}};
+                                            {Genes::emitter, {1, 1, 0, 6, 0, 2, 51, 0}},
+                                            // A lobe "driv" of two neurons, and an instinct for it
+                                            {Genes::lobe, MakeLobe()},
+                                            {Genes::instinct, {1, 1, 0, 0, 0, 0, 2, 3, 248}}};
         creature =
             "targ agnt " + std::to_string(Hatch("subject", GetBytes(genes)).GetUniqueId()) + " ";
     }
@@ -24,6 +27,12 @@ protected:
         for (ScriptRow& row : rows)
             row.script = creature + row.script;
         CheckScripts(rows);
+    }
+    static std::vector<std::uint8_t> MakeLobe() {
+        std::vector<std::uint8_t> data(121);
+        const std::uint8_t beginning[] = {'d', 'r', 'i', 'v', 0, 1, 0, 0, 0, 0, 2, 1};
+        std::copy(std::begin(beginning), std::end(beginning), data.begin());
+        return data;
     }
     static std::string Error(RunError error) { return VEXOMachine::RunErrorText(error); }
 
@@ -95,4 +104,13 @@ TEST_F(ChemistryCommandsTest, WatchACreature) {
     Tick(8);
     const std::string sums = RunRequest("execute\n" + creature + "mon: chem 35").text;
     EXPECT_NE(sums.find("|35|9|0|0|0|0|-"), std::string::npos) << sums;
+}
+
+TEST_F(ChemistryCommandsTest, LookIntoTheBrain) {
+    Check({
+        {"outv ins# mon: insq", "1MONINSQ1|0|1|driv|1|1|****|0|-1|****|0|-1|2|3|1|"},
+        {"mon: know", "MONKNOW1|2|-1|-1|0|-1|-1|0|"},
+        {"spnl \"driv\" 1 0.5 spnl \"driv\" 2 1 spnl \"driv\" -1 1 spnl \"none\" 0 1", ""},
+        {"targ null spnl \"driv\" 1 0.5", Error(RunError::NoTarg), failed},
+    });
 }

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <filesystem>
-
 #include "creature/creature.h"
 #include "creature/creature_tables.h"
+#include "creature/creature_texts.h"
 #include "creature/genome_files.h"
 #include "creature/genome_store.h"
 #include "creature/life_faculty.h"
 #include "script/agent_command_test.h"
-#include "support/places.h"
 
 // The world of AgentCommandTest with creatures in it, which look like balls. The texts about them
 // are those of the starter game.
@@ -16,10 +14,7 @@ class CreatureTest : public AgentCommandTest {
 protected:
     CreatureTest() {
         world.SetName("Home");
-        std::filesystem::create_directory("Texts");
-        std::filesystem::copy(SourceFolder() + "/content/starter/Catalogue/creatures.catalogue",
-                              "Texts");
-        Catalogue::Instance().AddDir("Texts", "en");
+        AddCreatureTexts();
         EXPECT_TRUE(CreatureTables::Load());
     }
 

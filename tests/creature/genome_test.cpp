@@ -4,7 +4,9 @@
 #include <csignal>
 
 #include "creature/genome_files.h"
+#include "foundation/random.h"
 #include "script/plain_catalogue.h"
+#include "support/places.h"
 #include "support/temporary_folder.h"
 
 namespace {
@@ -155,4 +157,85 @@ TEST_F(GenomeTest, SaysWhatIsWrongWithAFile) {
     EXPECT_STREQ(GenomeInitFailedException(4, "decn").what(),
                  "GenomeInitFailedException\n\nno neuron: decn");
 }
+
+// Each draw of chance has its place: whoever changes that changes every birth after it.
+TEST_F(GenomeTest, CrossesTheSameWayAlways) {
+    const auto parent = [this](char letter) {
+        std::string genes;
+        for (int id = 0; id < 200; ++id) {
+            genes += GeneText{Genes::pose,
+                              {letter, static_cast<char>(id)},
+                              static_cast<std::uint8_t>(id),
+                              0,
+                              GeneHeader::duplicable | GeneHeader::deletable};
+        }
+        return Load("dna3" + genes + "gend");
+    };
+    const struct {
+        std::uint32_t seed;
+        const char* story;  // whose genes the child has from where on
+        int count;
+        std::uint32_t stateAfter;
+    } rows[] = {
+        {1, "f0 m43 f117 m160 ", 200, 2388811721},
+        {47, "f0 m59 f133 m197 ", 201, 1792673706},   // one twice
+        {158, "f0 m66 f138 m188 ", 199, 3800054701},  // one lost
+    };
+    for (const auto& row : rows) {
+        RandomGenerator::Seed(row.seed);
+        Genome child = Genome::Cross(parent('m'), parent('f'), {}, {});
+        std::string story;
+        char from = 0;
+        int count = 0;
+        for (; child.SeekGene(Genes::pose); ++count) {
+            const char letter = static_cast<char>(child.ReadByte());
+            if (letter != std::exchange(from, letter))
+                story += letter + std::to_string(child.ReadByte()) + " ";
+        }
+        EXPECT_EQ(story, row.story);
+        EXPECT_EQ(count, row.count);
+        EXPECT_EQ(child.crossoverPoints, 3);
+        EXPECT_EQ(RandomGenerator::GetState(), row.stateAfter);
+    }
+}
+
+// Chemicals turn into their neighbours, other bytes flip bits, and the variant stays.
+TEST_F(GenomeTest, MutatesTheSameWayAlways) {
+    const std::string data = "\x01\x64\x01\x65\x01\x66\x01\xFE\x80xyz";
+    const GeneText gene{Genes::reaction, data, 7, 3, GeneHeader::isMutable, 200};
+    const Genome parent = Load("dna3" + std::string(gene) + "gend");
+    const struct {
+        std::uint32_t seed;
+        std::string bytes;  // from the stage of life on
+        int mutations;
+    } rows[] = {
+        {2, "\x02\x01\xC8\0\0\x64\x01\x65\x01\x6A\x01\xFF\x80xyz"s, 4},
+        {4, "\x03\x01\xC8\0\0\x61\x01\x65\x01\x66\x01\xFE\x80xy{"s, 3},
+        {5, "\x03\x01\xC8\0\x01\x64\x01\x65\0\x63\0\xFE\x80xRz"s, 4},
+    };
+    for (const auto& row : rows) {
+        RandomGenerator::Seed(row.seed);
+        const Genome child = Genome::Cross(parent, parent, {1, 0.3f}, {1, 0.3f});
+        child.Write(folder.Path("child.gen"));
+        EXPECT_EQ(folder.Read("child.gen").substr(12), row.bytes + "gend") << row.seed;
+        EXPECT_EQ(child.pointMutations, row.mutations);
+    }
+}
+
+// Their genes are all there for children of children.
+TEST_F(GenomeTest, CreaturesOfTheStarterGameCanBreed) {
+    for (const char* name : {"mirl coral", "mirl violet"}) {
+        const std::string path = SourceFolder() + "/content/starter/Genetics/" + name + ".gen";
+        const Genome parent(path, 1, 0, 0, name);
+        Genome child = Genome::Cross(parent, parent, {1, 1}, {1, 1});
+        for (const GeneKind kind : {Genes::genus, Genes::lobe, Genes::tract, Genes::receptor,
+                                    Genes::stimulus, Genes::instinct, Genes::pose}) {
+            child.Rewind();
+            EXPECT_TRUE(child.SeekGene(kind)) << name;
+        }
+        child.Write(folder.Path("child.gen"));
+        EXPECT_EQ(folder.Read("child.gen").size(), std::filesystem::file_size(path));
+    }
+}
+
 }  // namespace

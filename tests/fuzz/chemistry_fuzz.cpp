@@ -36,9 +36,7 @@ void LoadDamaged(const std::uint8_t* data, std::size_t size) {
     OpenedArchive damaged = saved;
     for (std::size_t i = 0; i + 3 < size; i += 4) {
         const std::size_t place = std::size_t(data[i]) << 16 | data[i + 1] << 8 | data[i + 2];
-        damaged.values[OpenedArchive::versionSize +
-                       place % (saved.values.size() - OpenedArchive::versionSize)] =
-            static_cast<char>(data[i + 3]);
+        damaged.Damage(place, static_cast<char>(data[i + 3]));
     }
     try {
         LivingChemistry living;

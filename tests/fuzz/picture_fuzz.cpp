@@ -14,7 +14,10 @@
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/exception.h"
+#include "images/creature_gallery.h"
 #include "images/gallery.h"
+#include "images/pixel.h"
+#include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
 #include "images/tint_manager.h"
 
@@ -71,14 +74,21 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
      }},
     {"part",
      [](const std::string& content) {
-         Gallery gallery;
-         if (gallery.OpenC16(WriteFile(".c16", content))) {
-             Use(gallery);
-             TintManager tint;
-             tint.BuildTintTable(255, 20, 128, 3, 200);
-             Gallery::DecodeById({{1, &gallery}}, 1, 1, 5, tint);
-             Use(gallery);
-         }
+         Gallery gallery(WriteFile(".c16", content), 0, 0, false, false);
+         Use(gallery);
+         TintManager tint;
+         tint.BuildTintTable(255, 20, 128, 3, 200);
+         Gallery::DecodeById({{1, &gallery}}, 1, 1, 5, tint);
+         Use(gallery);
+     }},
+    {"creature",
+     [](const std::string& content) {
+         const std::string path = WriteFile(".c16", content);
+         CreatureGallery creature(path.substr(0, path.rfind('/') + 1), 1, "creature");
+         for (size_t part = 0; part < CreatureGallery::PartCount; ++part)
+             creature.TakePart(part, path, MakeTintParams(255, 20, 128, 3, 200));
+         SharedGallery::CreateGallery(creature, path + "x", 1, true);
+         if (creature.GetComposite()) Use(*creature.GetComposite());
      }},
     {"background",
      [](const std::string& content) {

@@ -6,6 +6,7 @@
 #include "foundation/catalogue.h"
 #include "script/orderiser.h"
 #include "script/vexo_machine.h"
+#include "support/opened_archive.h"
 
 // Saves a machine in the middle of a script, damages what was saved, reads it back and lets it go
 // on. The first two bytes choose the script and where it is saved; each further three bytes are a
@@ -33,7 +34,6 @@ void Run(VEXOMachine& machine) {
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
     Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue"}, "en");
-    VivarionsArchive::SetCompressionLevel(0);  // or damage would rarely get past zlib
     return 0;
 }
 
@@ -48,14 +48,13 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     VivarionsArchive writer(stream, 66);
     writer.WriteObject(&machine);
     writer.Finish();
-    std::string saved = stream.str();
-    constexpr std::size_t header = 86;
+    OpenedArchive saved(stream.str());
     for (std::size_t i = 2; i + 2 < size; i += 3) {
         const std::size_t place = data[i] << 8 | data[i + 1];
-        saved[header + place % (saved.size() - header)] = static_cast<char>(data[i + 2]);
+        saved.Damage(place, static_cast<char>(data[i + 2]));
     }
     try {
-        std::istringstream input(saved);
+        std::istringstream input(saved.Close());
         VivarionsArchive reader(input);
         const std::unique_ptr<VEXOMachine> copy(reader.ReadObject<VEXOMachine>());
         if (copy) Run(*copy);

@@ -1,4 +1,5 @@
 #include <cstdint>
+#include <optional>
 #include <sstream>
 #include <string>
 
@@ -8,6 +9,7 @@
 #include "map/map.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
+#include "support/opened_archive.h"
 #include "world/world.h"
 
 // Damages a saved world, reads it back and lets it go on. Each four bytes are a place in the saved
@@ -15,7 +17,7 @@
 
 namespace {
 
-std::string saved;
+std::optional<OpenedArchive> saved;
 
 void SaveWorld() {
     World world;
@@ -42,25 +44,24 @@ void SaveWorld() {
     VivarionsArchive archive(stream, 66);
     world.Write(archive);
     archive.Finish();
-    saved = stream.str();
+    saved.emplace(stream.str());
 }
 
 }  // namespace
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
     Catalogue::Instance().Load({SOURCE_DIR "/content/starter/Catalogue"}, "en");
-    VivarionsArchive::SetCompressionLevel(0);  // or damage would rarely get past zlib
     SaveWorld();
     return 0;
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    std::string bytes = saved;
-    constexpr std::size_t header = 90;  // with the version
+    OpenedArchive damaged = *saved;
     for (std::size_t i = 0; i + 3 < size; i += 4) {
         const std::size_t place = std::size_t(data[i]) << 16 | data[i + 1] << 8 | data[i + 2];
-        bytes[header + place % (bytes.size() - header)] = static_cast<char>(data[i + 3]);
+        damaged.Damage(place, static_cast<char>(data[i + 3]));
     }
+    const std::string bytes = damaged.Close();
     World world;
     std::istringstream stream(bytes);
     try {

@@ -28,18 +28,15 @@ protected:
     // All parts, those of the set as 32-bit files.
     void LoadParts(CreatureGallery& gallery, std::initializer_list<int32_t> wide = {}) {
         for (int32_t p = 0; p < 17; ++p) {
-            Gallery& part = gallery.parts[static_cast<size_t>(p)];
-            const std::string path = folder.Path("part" + std::to_string(p));
-            if (std::find(wide.begin(), wide.end(), p) != wide.end()) {
-                folder.Write("part" + std::to_string(p) + ".s32", MakeS32(DrawPart(p)));
-                ASSERT_TRUE(part.OpenS32(path + ".s32"));
-            } else {
-                folder.Write("part" + std::to_string(p) + ".c16", MakeC16(DrawPart(p)));
-                ASSERT_TRUE(part.OpenC16(path + ".c16"));
-            }
+            const bool isWide = std::find(wide.begin(), wide.end(), p) != wide.end();
+            const std::string name = "part" + std::to_string(p) + (isWide ? ".s32" : ".c16");
+            folder.Write(name, isWide ? MakeS32(DrawPart(p)) : MakeC16(DrawPart(p)));
+            gallery.TakePart(static_cast<size_t>(p), folder.Path(name), TintParams());
         }
     }
-    void ExpectAllParts(const Gallery& joined, const CreatureGallery::FirstImages& firstImages) {
+    void ExpectAllParts(const CreatureGallery& gallery) {
+        const Gallery& joined = *gallery.GetComposite();
+        const CreatureGallery::FirstImages& firstImages = gallery.GetFirstImages();
         uint32_t image = 0;
         for (int32_t p = 0; p < 17; ++p) {
             EXPECT_EQ(firstImages[static_cast<size_t>(p)], image);
@@ -57,7 +54,6 @@ protected:
     }
 
     TemporaryFolder folder;
-    CreatureGallery::FirstImages firstImages{};
 };
 
 TEST_F(CreatureGalleryTest, JoinsThePartsStepByStep) {
@@ -67,16 +63,19 @@ TEST_F(CreatureGalleryTest, JoinsThePartsStepByStep) {
         EXPECT_EQ(std::filesystem::file_size(folder.Path("abc1.creaturegallery")), 2u << 20);
         LoadParts(gallery);
         int steps = 1;
-        while (!SharedGallery::CreateGallery(gallery, name, Id, firstImages, &gallery, false)) {
+        while (!SharedGallery::CreateGallery(gallery, name, Id, false)) {
             ASSERT_LT(++steps, 100);
         }
         EXPECT_GT(steps, 17);
         EXPECT_TRUE(gallery.IsDone());
-        EXPECT_FALSE(SharedGallery::CreateGallery(gallery, name, Id, firstImages, &gallery, true));
+        EXPECT_FALSE(SharedGallery::CreateGallery(gallery, name, Id, true));
         // Body parts find it by a name for which there is no file.
         Gallery* joined = SharedGallery::GetGallery(name);
         EXPECT_EQ(joined->builderValue, Id);
-        ExpectAllParts(*joined, firstImages);
+        const std::string before = folder.Read("abc1.creaturegallery");
+        ExpectAllParts(gallery);
+        // A picture gets its pixels when it is first asked for.
+        EXPECT_NE(folder.Read("abc1.creaturegallery"), before);
         SharedGallery::Release(joined);
         EXPECT_EQ(SharedGallery::GetGallery(name), joined);
         const std::string file = folder.Read("abc1.creaturegallery");
@@ -93,10 +92,9 @@ TEST_F(CreatureGalleryTest, OnePartOf32BitsMakesAllOfThemSo) {
     EXPECT_EQ(std::filesystem::file_size(folder.Path("_.._abc.creaturegallery")), 6u << 20);
     LoadParts(gallery, {0, 9});
     const std::string name = folder.Path("abc.c16");
-    ASSERT_TRUE(SharedGallery::CreateGallery(gallery, name, Id, firstImages, &gallery, false));
-    const Gallery* joined = SharedGallery::GetGallery(name);
-    EXPECT_TRUE(joined->GetBitmap(firstImages[5])->Is32Bit());
-    ExpectAllParts(*joined, firstImages);
+    ASSERT_TRUE(SharedGallery::CreateGallery(gallery, name, Id, false));
+    EXPECT_TRUE(gallery.GetComposite()->GetBitmap(gallery.GetFirstImages()[5])->Is32Bit());
+    ExpectAllParts(gallery);
 }
 
 TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
@@ -107,18 +105,60 @@ TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
         noise.pixels[i] = 0xFF080808 | static_cast<uint32_t>(i * 2654435761u);
     }
     folder.Write("big.c16", MakeC16({noise}));
-    ASSERT_TRUE(gallery.parts[3].OpenC16(folder.Path("big.c16")));
-    ASSERT_TRUE(SharedGallery::CreateGallery(gallery, folder.Path("abc.c16"), Id, firstImages,
-                                             &gallery, true));
+    gallery.TakePart(3, folder.Path("big.c16"), TintParams());
+    ASSERT_TRUE(SharedGallery::CreateGallery(gallery, folder.Path("abc.c16"), Id, true));
     EXPECT_EQ(std::filesystem::file_size(folder.Path("abc.creaturegallery")), 2u << 20);
-    const Gallery* joined = SharedGallery::GetGallery(folder.Path("abc.c16"));
-    EXPECT_EQ(joined->GetBitmap(firstImages[3])->width, 1000);
+    const Gallery& joined = *gallery.GetComposite();
+    Bitmap* big = joined.GetBitmap(gallery.GetFirstImages()[3]);
+    std::vector<uint32_t> pixels(noise.pixels.size());
+    ASSERT_TRUE(big->GetRGBA(pixels.data()));
+    EXPECT_EQ(RGBATo565(pixels.back()), RGBATo565(noise.pixels.back()));
 
     CreatureGallery other(folder.Path(), 1, "broken");
     LoadParts(other);
-    other.parts[5].broken = true;
-    EXPECT_FALSE(SharedGallery::CreateGallery(other, "b", Id, firstImages, &other, true));
+    other.TakePart(5, folder.Path("none.c16"), TintParams());
+    EXPECT_FALSE(SharedGallery::CreateGallery(other, "b", Id, true));
     EXPECT_TRUE(other.HasFailed());
+}
+
+// Each creature has colours of its own, and the files of the parts stay as they are.
+TEST_F(CreatureGalleryTest, PartsAreTinted) {
+    CreatureGallery plain(folder.Path(), 1, "plain"), tinted(folder.Path(), 1, "tinted");
+    LoadParts(plain);
+    LoadParts(tinted);
+    const TintParams green = MakeTintParams(0, 255, 128, 128, 128);
+    tinted.TakePart(4, folder.Path("part4.c16"), green);
+    ASSERT_TRUE(SharedGallery::CreateGallery(tinted, "tinted", Id, true));
+    ASSERT_TRUE(SharedGallery::CreateGallery(plain, "plain", Id, true));
+    const auto pixelOf = [](const CreatureGallery& gallery, size_t part) {
+        Bitmap* image = gallery.GetComposite()->GetBitmap(gallery.GetFirstImages()[part]);
+        std::vector<uint32_t> pixels(static_cast<size_t>(image->width * image->height));
+        EXPECT_TRUE(image->GetRGBA(pixels.data()));
+        return RGBATo565(pixels[static_cast<size_t>(7 * image->width + 10)]);
+    };
+    EXPECT_EQ(pixelOf(tinted, 4), TintPixel565(green, pixelOf(plain, 4)));
+    EXPECT_NE(pixelOf(tinted, 4), pixelOf(plain, 4));
+    EXPECT_EQ(pixelOf(tinted, 3), pixelOf(plain, 3));
+}
+
+// A damaged file of 32 bits has a sound one beside it. What is damaged inside ends with its file.
+TEST_F(CreatureGalleryTest, TakesDamagedFilesAsFarAsTheyGo) {
+    CreatureGallery gallery(folder.Path(), 1, "abc");
+    LoadParts(gallery);
+    folder.Write("part2.s32", "damaged");
+    gallery.TakePart(2, folder.Path("part2.s32"), TintParams());
+    std::string cut = MakeC16({Drawing(60, 60, 0xFF0000F8)});
+    cut.resize(cut.size() - 60);
+    folder.Write("cut.c16", cut);
+    gallery.TakePart(16, folder.Path("cut.c16"), TintParams());
+    ASSERT_TRUE(SharedGallery::CreateGallery(gallery, "abc", Id, true));
+    const Gallery& joined = *gallery.GetComposite();
+    for (uint32_t i = 0; i < joined.GetCount(); ++i) {
+        const Bitmap* image = joined.GetBitmap(i);
+        std::vector<uint32_t> pixels(static_cast<size_t>(image->width * image->height));
+        joined.GetBitmap(i)->GetRGBA(pixels.data());
+    }
+    EXPECT_EQ(joined.GetBitmap(gallery.GetFirstImages()[2])->width, 22);
 }
 
 // Overlays come from the same files, and are tinted image by image.
@@ -126,9 +166,7 @@ TEST_F(CreatureGalleryTest, PartsOfAGalleryAreTintedAnew) {
     for (const bool wide : {false, true}) {
         const std::vector<Drawing> pictures(20, Drawing(4, 4, 0xFF0000F8));
         folder.Write("a.c16", wide ? MakeS32(pictures) : MakeC16(pictures));
-        Gallery gallery;
-        ASSERT_TRUE(wide ? gallery.OpenS32(folder.Path("a.c16"))
-                         : gallery.OpenC16(folder.Path("a.c16")));
+        Gallery gallery(folder.Path("a.c16"), 0, 0, false, false);
         TintManager tint;
         tint.BuildTintTable(0, 128, 128, 128, 128);
         for (int times = 0; times < 2; ++times) {

@@ -160,11 +160,6 @@ TEST(SpriteFormats, DamagedFilesGiveTheirErrors) {
         EXPECT_NE(LoadError(path).find(c.mapped), std::string::npos) << LoadError(path);
         EXPECT_NE(LoadError(path, true).find(c.copied), std::string::npos) << LoadError(path, true);
     }
-    // Images of a body part are copied from the mapped file, and checked while they are.
-    folder.Write("a.c16", c16(3, 1, Words({5, 9, 9, 4, 0, 0})));
-    Gallery part;
-    EXPECT_THROW(part.OpenC16(folder.Path("a.c16")), MemoryMappedFile::MemoryMappedFileException);
-    EXPECT_THROW(part.OpenC16(folder.Path("a.c16")), MemoryMappedFile::MemoryMappedFileException);
 }
 
 // Tiles are decoded by a thread of their own, also while they are shown, read again or given up.
@@ -182,7 +177,7 @@ TEST(SpriteFormats, TilesAreDecodedAheadOfNeed) {
         gallery.Close();
         ASSERT_TRUE(gallery.Reopen());
         EXPECT_FALSE(gallery.GetBitmap(round)->IsTransparentAt(64, 64));
-        if (round % 3 == 0) gallery.ReleaseImages();
+        if (round % 3 == 0) gallery.MakeImages(0);
     }
 }
 

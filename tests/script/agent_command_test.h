@@ -1,8 +1,11 @@
 #pragma once
 
+#include <sstream>
+
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
+#include "foundation/archive.h"
 #include "images/picture_files.h"
 #include "map/map.h"
 #include "script/install_script.h"
@@ -31,6 +34,16 @@ protected:
         }
     }
 
+    static void SaveAndLoad() {
+        std::stringstream saved;
+        VivarionsArchive writer(saved, VivarionsArchive::currentVersion);
+        AgentManager::Instance().Write(writer);
+        writer.Finish();
+        AgentManager::Instance().KillAllAgents();
+        VivarionsArchive reader(saved);
+        ASSERT_TRUE(AgentManager::Instance().Read(reader));
+    }
+
     // What the scripts have made, oldest first.
     static std::vector<AgentHandle> FindBalls() {
         std::vector<AgentHandle> found;
@@ -41,7 +54,8 @@ protected:
     GameFolder game;
     PlainCatalogue catalogue{
         "TAG \"Pointer Information\" \"2 1 1\" \"2 2\" \"hand\"\n"
-        "TAG \"display_engine\" \"\" \"no gallery %s\" \"no file %s\"\n"};
+        "TAG \"display_engine\" \"\" \"no gallery %s\" \"no file %s\"\n"
+        "TAG \"Navigable CA Indices\" \"5\"\n"};
     World world;
 };
 

@@ -1,3 +1,5 @@
+#include <SDL3/SDL.h>
+
 #include <sstream>
 
 #include "agents/agent_copy.h"
@@ -5,6 +7,7 @@
 #include "agents/ui_text.h"
 #include "display/input_event_queue.h"
 #include "images/gallery.h"
+#include "platform/clipboard.h"
 #include "script/agent_command_test.h"
 
 namespace {
@@ -15,8 +18,8 @@ class CompoundCommandTest : public AgentCommandTest {
 protected:
     CompoundCommandTest() {
         std::vector<Drawing> font;
-        for (int c = 32; c < 'a'; ++c)
-            font.emplace_back(5, 8, 0xFFFFFFFF);
+        for (int c = 32; c < 256; ++c)
+            font.emplace_back(5, c >= 'a' && c <= 'z' ? 1 : 8, 0xFFFFFFFF);
         game.Write("Images/font.s16", MakeS16(font));
         game.Write("Images/cursor.s16", MakeS16(std::vector(12, Drawing(3, 8, 0xFF00FFFF))));
         game.Write("Images/panel.s16", MakeS16({Drawing(100, 60, 0xFF402010)}));
@@ -38,7 +41,10 @@ protected:
         for (const char c : text)
             TranslatedCharTarget::focus->HandleChar(static_cast<unsigned char>(c));
     }
-    static void Press(std::int32_t key) { TranslatedCharTarget::focus->HandleKeyDown(key); }
+    static void Press(std::int32_t key, bool withCtrl = false) {
+        TranslatedCharTarget::focus->HandleKeyDown(
+            {.kind = InputEventQueue::keyDown, .x = key, .withCtrl = withCtrl});
+    }
 };
 
 const std::string panel = "new: comp 2 7 1 \"panel\" 1 0 100 mvto 100 100 ";
@@ -119,6 +125,22 @@ TEST_F(CompoundCommandTest, PlayersWriteTexts) {
     EXPECT_LT(shown().size(), 100u);
     CheckScripts({{"targ null fcus", ""}});
     EXPECT_EQ(nullptr, TranslatedCharTarget::focus);
+}
+
+// The clipboard holds UTF-8. What is pasted arrives as if it were typed.
+TEST_F(CompoundCommandTest, PlayersCopyAndPaste) {
+    SDL_InitSubSystem(SDL_INIT_VIDEO);
+    CheckScripts({{text + "ptxt \"A\" fcus", ""}});
+    Type("\xC9");
+    Press('C', true);
+    EXPECT_EQ("A\xC3\x89", GetClipboardText());
+    SetClipboardText("B\tC\r\n\xC3\x89\xE2\x82\xAC");
+    Press('V', true);
+    std::string typed;
+    for (const InputEventQueue::Event& event : inputEventQueue.GetEvents())
+        typed += static_cast<char>(event.x);
+    EXPECT_EQ("B    C\n\xC9", typed);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 TEST_F(CompoundCommandTest, ClicksGoToThePartBelow) {

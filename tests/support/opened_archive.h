@@ -27,8 +27,13 @@ public:
         return header + packed;
     }
 
+    // Anywhere but in the archive's version, with which the values begin.
+    void Damage(std::size_t place, char byte) {
+        values[versionSize + place % (values.size() - versionSize)] = byte;
+    }
+
     std::string values;
-    static constexpr std::size_t versionSize = 4;  // they begin with the archive's version
+    static constexpr std::size_t versionSize = 4;
 
 private:
     static Bytef* Bytes(std::string& text) { return reinterpret_cast<Bytef*>(text.data()); }

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "agents/agent_copy.h"
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "display/main_camera.h"
@@ -62,6 +63,7 @@ TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     world->GetGameVar("text") = VEXOVar("hello");
     world->WriteMessage(nullptr, PointerAgentHandle, 5, VEXOVar(1), VEXOVar(2), 10);
     world->GetMap().AddMetaRoom(1000, 0, 500, 400, "");
+    world->GetHistories().GetCreatureHistory("fern").AddEvent(LifeEvent::engineered, "", "");
     const std::string identifier = world->uniqueIdentifier;
     ASSERT_TRUE(world->Save());
     EXPECT_FALSE(game.Has(File(std::string(archiveName) + ".bak")));
@@ -71,6 +73,7 @@ TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     EXPECT_EQ(1, Variable("vale")) << "the folder ran again";
     EXPECT_EQ("hello", world->GetGameVar("text").GetString());
     EXPECT_EQ(identifier, world->uniqueIdentifier);
+    EXPECT_EQ(HistoryStore::unreferenced, world->GetHistories().GetMonikerStatus("fern"));
     EXPECT_EQ(2u, world->GetMap().GetMetaRoomIDs().size());
     EXPECT_TRUE(world->GetScriptorium().Lookup({1, 2, 3, 9}));
     EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());
@@ -218,6 +221,27 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
         ASSERT_TRUE(world->Save());
     }
     EXPECT_TRUE(game.Has(File("Attic/kept.s16")));
+}
+
+// A genome goes with the agent that carries it, and not with a copy that couldn't be read.
+TEST_F(WorldFiles, GenomesGoWithTheirAgents) {
+    game.Write("Genetics/first.gen", "dna3gend");
+    ASSERT_TRUE(Load());
+    const AgentHandle agent = new Agent;
+    AgentManager::Instance().AddAgent(agent);
+    agent.GetAgentReference().GetGenomeStore().SetSlot(1, "first");
+    using Mode = VivarionsArchive::ExportMode;
+    const std::string copy = WriteAgentCopy(agent, Mode::CutOut);
+    constexpr std::size_t checksum = 8;  // which nobody reads
+    for (std::size_t size = 1; size + checksum < copy.size(); ++size)
+        EXPECT_ANY_THROW(ReadAgentCopy(copy.substr(0, size), Mode::CutOut));
+    const auto loadTwice = [this] { return world->Save() && Load() && world->Save() && Load(); };
+    ASSERT_TRUE(loadTwice());
+    EXPECT_TRUE(game.Has("Genetics/first.gen"));
+
+    AgentManager::Instance().KillAgent(AgentManager::Instance().FindAgentByMoniker("first"));
+    ASSERT_TRUE(loadTwice());
+    EXPECT_TRUE(game.Has(File("Attic/first.gen")));
 }
 
 }  // namespace

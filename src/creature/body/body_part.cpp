@@ -6,7 +6,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/strings.h"
-#include "images/gallery.h"
+#include "images/shared_gallery.h"
 #include "platform/paths.h"
 #include "world/world.h"
 
@@ -45,6 +45,9 @@ bool IsOneSided(std::int32_t part) {
 BodyPart::BodyPart() : overlay(std::make_unique<BodyPartOverlay>(*this)) {}
 
 void BodyPart::TakeLook(const Images& images, const PartLook& newLook) {
+    // The new gallery may have the name of the old one.
+    sprite.RebindGallery(sprite.gallery);
+    SharedGallery::Release(std::exchange(sprite.gallery, nullptr));
     if (!ChangeGalleryAndBase(images.gallery, images.first, images.count)) {
         ErrorMessageHandler::Throw("display_engine", 1, "BodyPart::BodyPart",
                                    images.gallery.GetName());

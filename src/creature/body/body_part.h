@@ -39,7 +39,7 @@ public:
         std::uint32_t count = 0;
     };
     // Gives a new part its look, or another one for a new age: images, joints and clothes. Throws
-    // when there are no such images; then nothing has changed.
+    // when there are no such images.
     void TakeLook(const Images& images, const PartLook& newLook);
 
     // Shows the picture for a direction, at the part's angle.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain_gene.h"
 #include "creature/monitor.h"
 #include "foundation/catalogue.h"
@@ -11,6 +12,11 @@
 Brain::Brain()
     : dreamChemical(ToInt32(Catalogue::Instance().Get("Brain Parameters", 0))),
       dreamStartChemical(ToInt32(Catalogue::Instance().Get("Brain Parameters", 1))) {}
+
+void Brain::SetInterfaces(AgentFacultyInterface& itsAgent, CreatureFacultyInterface& itsCreature) {
+    Faculty::SetInterfaces(itsAgent, itsCreature);
+    SetChemicals(itsCreature.GetBiochemistry().levels.data());
+}
 
 // ---- Thinking -----------------------------------------------------------------------------------
 

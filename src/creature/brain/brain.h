@@ -29,6 +29,8 @@ public:
     Brain();
     PERSISTENT_MEMBERS(Brain)
 
+    void SetInterfaces(AgentFacultyInterface& itsAgent,
+                       CreatureFacultyInterface& itsCreature) override;
     void Update() override;
     void ReadFromGenome(Genome& genome) override;
     // Of each neuron, the first four states are loci.

@@ -98,7 +98,9 @@ RuleProgram::RuleProgram(const SVRule& rule, const RuleContext& ruleContext)
     for (int i = 0; i < SVRule::length; ++i) {
         if (rule.entries[i].opcode != Opcode::Stop) length = i + 1;
     }
-    for (int i = 0; i < length; ++i) {
+    for (int i = 0; i < SVRule::length + 2; ++i) {
+        steps[i].column = &steps[i].constant;
+        if (i >= length) continue;
         steps[i].opcode = rule.entries[i].opcode;
         FindOperand(steps[i], rule.entries[i]);
     }
@@ -120,7 +122,6 @@ void RuleProgram::FindOperand(Step& step, const SVRule::Entry& entry) {
     if (SVRule::IsStore(entry.opcode) && !SVRule::IsVector(entry.operand)) {
         step.opcode = Opcode::Nothing;
     }
-    takeConstant(0);
     if (!SVRule::HasOperand(step.opcode)) return;
     switch (entry.operand) {
         case Operand::Accumulator:
@@ -167,14 +168,14 @@ void RuleProgram::FindOperand(Step& step, const SVRule::Entry& entry) {
 class RuleProgram::OneItem {
 public:
     OneItem(const RuleProgram& rule, const RuleItems& ruleItems)
-        : program(rule), items(ruleItems), accumulator(At(rule.context.input, 0)) {}
+        : program(rule), items(ruleItems), accumulator(rule.context.input.At(ruleItems, 0)) {}
 
     // Goes to the next entry and reads its operand.
-    const Step* Next() {
-        if (next >= program.length) return nullptr;
-        step = &program.steps[next++];
-        operand = ReadOperand();
-        return step;
+    const Step& Next() {
+        step = next++;
+        operand = step->special == Step::Special::None ? step->column[items[step->item]]
+                                                       : ReadSpecialOperand();
+        return *step;
     }
 
     template <class Function>
@@ -191,25 +192,21 @@ public:
     }
     template <class Function>
     void Change(const RuleContext::Vector& vector, Function function) {
-        function(At(vector, 0), At(vector, 1), accumulator, operand, rate);
+        function(vector.At(items, 0), vector.At(items, 1), accumulator, operand, rate);
     }
     template <class Function>
-    void Branch(Function condition, int ifTrue, int ifFalse) {
+    void Branch(Function condition, const Step* ifTrue, const Step* ifFalse) {
         next = condition(accumulator, operand) ? ifTrue : ifFalse;
     }
-    void Jump(int entry) { next = entry; }
+    void Jump(const Step* target) { next = target; }
+    bool Stop() { return true; }
     float GetFirstOperand() const { return operand; }
-    void RunAlone();
+    void RunAlone() { won |= program.RunAlone(step->opcode, operand, items); }
     bool HasWon() const { return won; }
 
 private:
-    float& At(const RuleContext::Vector& vector, std::size_t state) const {
-        return vector.GetColumn(state)[items[vector.item]];
-    }
-    float ReadOperand() const {
+    float ReadSpecialOperand() const {
         switch (step->special) {
-            case Step::Special::None:
-                return step->column[items[step->item]];
             case Step::Special::Accumulator:
                 return accumulator;
             case Step::Special::Random:
@@ -218,6 +215,8 @@ private:
                 return ReadChemical(RuleItem::Source);
             case Step::Special::ChemicalOfNeuron:
                 return ReadChemical(RuleItem::Neuron);
+            case Step::Special::None:
+                break;
         }
         return 0;
     }
@@ -228,47 +227,46 @@ private:
     const RuleProgram& program;
     const RuleItems& items;
     const Step* step = nullptr;
-    int next = 0;
+    const Step* next = program.steps.data();
     float accumulator;
     float rate = 0;
     float operand = 0;
     bool won = false;
 };
 
-// What depends on the order of neurons or dendrites.
-void RuleProgram::OneItem::RunAlone() {
-    const RuleContext::Vector& neuron = program.context.neuron;
-    const RuleContext::Vector& spare = program.context.spare;
-    const auto move = [&](const RuleContext::Vector& vector, bool fetch) {
-        const float state = std::fmod(RoundEven(operand), SVRule::states);
-        if (!(state >= 0)) return;
-        float& kept = At(vector, 4);
-        float& other = At(vector, static_cast<std::size_t>(state));
-        (fetch ? kept : other) = fetch ? other : kept;
+// What depends on the order of neurons or dendrites. True when the neuron wins.
+bool RuleProgram::RunAlone(Opcode opcode, float operand, const RuleItems& items) const {
+    const auto neuron = [&](std::size_t state) -> float& {
+        return context.neuron.At(items, state);
     };
-    switch (step->opcode) {
+    const auto spare = [&](std::size_t state) -> float& { return context.spare.At(items, state); };
+    const float number = std::fmod(RoundEven(operand), SVRule::states);
+    const auto state = static_cast<std::size_t>(number >= 0 ? number : 0);
+    switch (opcode) {
         case Opcode::BecomeSpare:
-            won = true;
-            break;
+            return true;
         case Opcode::Compete:
-            if (!(At(neuron, 0) >= At(spare, 0))) break;
-            At(spare, 2) = 0;
-            At(neuron, 2) = At(neuron, 0);
-            won = true;
-            break;
+            if (!(neuron(0) >= spare(0))) return false;
+            spare(2) = 0;
+            neuron(2) = neuron(0);
+            return true;
         case Opcode::DisturbNeuron:
-            At(neuron, 0) += operand * DrawFraction();
-            break;
+            neuron(0) += operand * DrawFraction();
+            return false;
         case Opcode::FetchNeuronState:
-            return move(neuron, true);
+            if (number >= 0) neuron(4) = neuron(state);
+            return false;
         case Opcode::PutNeuronState:
-            return move(neuron, false);
+            if (number >= 0) neuron(state) = neuron(4);
+            return false;
         case Opcode::FetchSpareState:
-            return move(spare, true);
+            if (number >= 0) spare(4) = spare(state);
+            return false;
         case Opcode::PutSpareState:
-            return move(spare, false);
+            if (number >= 0) spare(state) = spare(4);
+            return false;
         default:
-            break;
+            return false;
     }
 }
 
@@ -276,75 +274,92 @@ void RuleProgram::OneItem::RunAlone() {
 // that has jumped waits for the entry that it jumped to.
 class RuleProgram::ManyItems {
 public:
-    ManyItems(const RuleProgram& rule, const RuleItems& first, std::size_t count, bool sameSource)
-        : program(rule), items(first), size((count + 3) / 4 * 4), sourceIsSame(sameSource) {
+    ManyItems(const RuleProgram& rule, const RuleItems& firstItems, std::size_t count,
+              bool sameSource)
+        : program(rule),
+          items(firstItems),
+          sourceIsSame(sameSource),
+          allRun(count % 4 == 0),
+          last((count + 3) / 4 * 4) {
         std::fill_n(resume.begin(), count, 0);
-        std::fill(resume.begin() + count, resume.begin() + size, end);
-        std::fill_n(rate.begin(), size, 0.0f);
+        std::fill(resume.begin() + count, resume.begin() + last, end);
+        std::fill_n(rate.begin(), last, 0.0f);
         const RuleContext::Vector& input = rule.context.input;
-        std::copy_n(Spread(input.GetColumn(0), input.item), size, accumulator.begin());
+        std::copy_n(Spread(input.GetColumn(0), input.item), last, accumulator.begin());
     }
 
-    const Step* Next() {
-        entry = next;
-        if (entry >= program.length) return nullptr;
+    const Step& Next() {
+        entry = next++;
         step = &program.steps[entry];
-        next = entry + 1;
         operand = ReadOperand();
-        return step;
+        return *step;
     }
 
     template <class Function>
     void Load(Function function) {
-        for (std::size_t i = 0; i < size; i += 4) {
+        for (std::size_t i = first; i < last; i += 4) {
             Put(&accumulator[i], i,
                 function(Get(&accumulator[i]), Get(operand + i), Get(&rate[i])));
         }
     }
     template <class Function>
     void SetTendRate(Function function) {
-        for (std::size_t i = 0; i < size; i += 4)
+        for (std::size_t i = first; i < last; i += 4)
             Put(&rate[i], i, function(Get(operand + i)));
     }
     template <class Function>
     void Store(Function function) {
         float* target = step->column + items[step->item];
-        for (std::size_t i = 0; i < size; i += 4) {
+        for (std::size_t i = first; i < last; i += 4) {
             Put(target + i, i, function(Get(target + i), Get(&accumulator[i]), Get(&rate[i])));
         }
     }
     template <class Function>
     void Change(const RuleContext::Vector& vector, Function function) {
-        float* first = vector.GetColumn(0) + items[vector.item];
-        float* second = vector.GetColumn(1) + items[vector.item];
-        for (std::size_t i = 0; i < size; i += 4) {
-            Four newFirst = Get(first + i);
+        float* const zeroth = vector.GetColumn(0) + items[vector.item];
+        float* const second = vector.GetColumn(1) + items[vector.item];
+        for (std::size_t i = first; i < last; i += 4) {
+            Four newFirst = Get(zeroth + i);
             Four newSecond = Get(second + i);
             Four newAccumulator = Get(&accumulator[i]);
             function(newFirst, newSecond, newAccumulator, Get(operand + i), Get(&rate[i]));
-            Put(first + i, i, newFirst);
+            Put(zeroth + i, i, newFirst);
             Put(second + i, i, newSecond);
             Put(&accumulator[i], i, newAccumulator);
         }
     }
     template <class Function>
-    void Branch(Function condition, int ifTrue, int ifFalse) {
+    void Branch(Function condition, const Step* ifTrue, const Step* ifFalse) {
+        const FourInts yes = FourInts{} + program.GetNumber(ifTrue);
+        const FourInts no = FourInts{} + program.GetNumber(ifFalse);
         FourInts earliest = FourInts{} + end;
-        for (std::size_t i = 0; i < size; i += 4) {
-            const FourInts target = condition(Get(&accumulator[i]), Get(operand + i))
-                                        ? FourInts{} + ifTrue
-                                        : FourInts{} + ifFalse;
+        for (std::size_t i = first; i < last; i += 4) {
+            const FourInts target = condition(Get(&accumulator[i]), Get(operand + i)) ? yes : no;
             const FourInts waiting = Get(&resume[i]);
             const FourInts later = waiting <= entry ? target : waiting;
             std::memcpy(&resume[i], &later, sizeof later);
             earliest = later < earliest ? later : earliest;
         }
         next = std::min({earliest[0], earliest[1], earliest[2], earliest[3]});
+        allRun = false;
+        const auto isOver = [&](std::size_t i) {
+            return std::min({resume[i], resume[i + 1], resume[i + 2], resume[i + 3]}) >= end;
+        };
+        while (first < last && isOver(first))
+            first += 4;
+        while (first < last && isOver(last - 4))
+            last -= 4;
     }
-    void Jump(int target) {
+    void Jump(const Step* target) {
         Branch([](Four, Four) { return FourInts{} == 0; }, target, target);
     }
-    float GetFirstOperand() const { return *operand; }
+    // True when none is left.
+    bool Stop() {
+        if (allRun || entry >= program.length) return true;
+        Jump(&program.steps[end]);
+        return next == end;
+    }
+    float GetFirstOperand() const { return operand[first]; }
     // Rules with such entries don't get here: see CanRunSideBySide.
     void RunAlone() {}
 
@@ -361,7 +376,7 @@ private:
     }
     // Changes the numbers of those dendrites that are at this entry.
     void Put(float* numbers, std::size_t i, Four value) const {
-        value = Get(&resume[i]) <= entry ? value : Get(numbers);
+        if (!allRun) value = Get(&resume[i]) <= entry ? value : Get(numbers);
         std::memcpy(numbers, &value, sizeof value);
     }
 
@@ -372,11 +387,11 @@ private:
     // The numbers of all dendrites, one behind the other.
     const float* Spread(const float* column, RuleItem item) {
         if (!IsSame(item)) return column + items[item];
-        std::fill_n(spread.begin(), size, column[items[item]]);
+        std::fill(spread.begin() + first, spread.begin() + last, column[items[item]]);
         return spread.data();
     }
     const float* SpreadChemicals(RuleItem item) {
-        for (std::size_t i = 0; i < size; ++i) {
+        for (std::size_t i = first; i < last; ++i) {
             const std::size_t id = items[item] + (IsSame(item) ? 0 : i);
             spread[i] = program.context.chemicals[(step->chemical + id) % 256];
         }
@@ -397,8 +412,10 @@ private:
 
     const RuleProgram& program;
     const RuleItems items;
-    const std::size_t size;  // rounded up to groups of four
     const bool sourceIsSame;
+    bool allRun;            // none has branched yet
+    std::size_t first = 0;  // and last: those that aren't over, rounded to groups of four
+    std::size_t last;
     const Step* step = nullptr;
     const float* operand = nullptr;
     int entry = 0;
@@ -409,24 +426,28 @@ private:
     std::array<std::int32_t, mostAtOnce> resume;  // the entry at which each dendrite goes on
 };
 
+// Inlined, so that a run for one item keeps its numbers in registers.
 template <class Items>
-void RuleProgram::Execute(Items& items) const {
-    while (const Step* step = items.Next()) {
-        const int next = static_cast<int>(step - steps.data()) + 1;
-        const auto jumpTarget = [&] { return EntryOfLine(items.GetFirstOperand(), next); };
+[[gnu::always_inline]] inline void RuleProgram::Execute(Items& items) const {
+    for (;;) {
+        const Step& step = items.Next();
+        const Step* const next = &step + 1;
+        const auto target = [&] {
+            return &steps[EntryOfLine(items.GetFirstOperand(), GetNumber(next))];
+        };
         const auto load = [&](auto function) { items.Load(function); };
         const auto store = [&](auto function) { items.Store(function); };
         const auto change = [&](auto function) { items.Change(context.neuron, function); };
         const auto only = [&](auto condition) { items.Branch(condition, next, next + 1); };
-        const auto stop = [&](auto condition) { items.Branch(condition, end, next); };
-        const auto go = [&](auto condition) { items.Branch(condition, jumpTarget(), next); };
+        const auto stop = [&](auto condition) { items.Branch(condition, &steps[end], next); };
+        const auto go = [&](auto condition) { items.Branch(condition, target(), next); };
 
         // a: the accumulator, v: the operand, r: the tend rate, t: where to store,
         // n and m: the neuron's first two states
         // clang-format off
-        switch (step->opcode) {
+        switch (step.opcode) {
             case Opcode::Nothing: break;
-            case Opcode::Stop: items.Jump(end); break;
+            case Opcode::Stop: if (items.Stop()) return; break;
 
             case Opcode::Load: load([](auto, auto v, auto) { return v; }); break;
             case Opcode::LoadNegative: load([](auto, auto v, auto) { return -v; }); break;
@@ -471,7 +492,7 @@ void RuleProgram::Execute(Items& items) const {
             case Opcode::StopIfGreater: stop([](auto a, auto v) { return a > v; }); break;
             case Opcode::StopIfAtMost: stop([](auto a, auto v) { return a <= v; }); break;
             case Opcode::StopIfAtLeast: stop([](auto a, auto v) { return a >= v; }); break;
-            case Opcode::Go: items.Jump(jumpTarget()); break;
+            case Opcode::Go: items.Jump(target()); break;
             case Opcode::GoIfZero: go([](auto a, auto) { return a == 0.0f; }); break;
             case Opcode::GoIfNotZero: go([](auto a, auto) { return a != 0.0f; }); break;
             case Opcode::GoIfNegative: go([](auto a, auto) { return a < 0.0f; }); break;
@@ -499,7 +520,7 @@ void RuleProgram::Execute(Items& items) const {
             case Opcode::SetLearningRate:
             case Opcode::FirstThreshold: case Opcode::FirstRate: case Opcode::FirstChemical:
             case Opcode::SecondThreshold: case Opcode::SecondRate: case Opcode::SecondChemical:
-                if (context.learning) SetLearning(*context.learning, step->opcode, items.GetFirstOperand());
+                if (context.learning) SetLearning(*context.learning, step.opcode, items.GetFirstOperand());
                 break;
 
             case Opcode::BecomeSpare: case Opcode::Compete: case Opcode::DisturbNeuron:

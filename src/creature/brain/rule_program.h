@@ -46,6 +46,9 @@ struct RuleContext {
         RuleItem item = RuleItem::None;
 
         float* GetColumn(std::size_t state) const { return states + state * stride; }
+        float& At(const RuleItems& items, std::size_t state) const {
+            return GetColumn(state)[items[item]];
+        }
     };
     static Vector Of(StateTable& table, RuleItem item) {
         return {table.GetColumn(0), table.GetStride(), item};
@@ -96,7 +99,7 @@ private:
 
         float* column = nullptr;  // the operand, for the first item of its kind
         float constant = 0;
-        SVRule::Opcode opcode = SVRule::Opcode::Nothing;
+        SVRule::Opcode opcode = SVRule::Opcode::Stop;
         RuleItem item = RuleItem::None;
         Special special = Special::None;
         std::uint8_t chemical = 0;
@@ -105,11 +108,14 @@ private:
     class ManyItems;
 
     void FindOperand(Step& step, const SVRule::Entry& entry);
+    int GetNumber(const Step* step) const { return static_cast<int>(step - steps.data()); }
     template <class Items>
     void Execute(Items& items) const;
+    bool RunAlone(SVRule::Opcode opcode, float operand, const RuleItems& items) const;
     bool CanRunSideBySide(bool& learned) const;
 
     RuleContext context;
-    std::array<Step, SVRule::length> steps;
-    int length = 0;
+    // Ends with two that stop: a condition in the last entry skips one.
+    std::array<Step, SVRule::length + 2> steps;
+    int length = 0;  // up to the last entry that does anything
 };

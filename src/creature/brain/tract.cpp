@@ -70,6 +70,9 @@ void Tract::Update() {
     if (listener && (learning.first.enabled || learning.second.enabled)) reports.emplace();
     RuleItems items;
     items[RuleItem::Spare] = source.lobe->GetWinner();
+    const auto follow = [&](std::size_t first, std::size_t count) {
+        if (learning.first.enabled || learning.second.enabled) Reinforce(first, count, reports);
+    };
     const auto aimAt = [&](std::size_t dendrite) {
         items[RuleItem::Source] = dendrites[dendrite].source;
         items[RuleItem::Dendrite] = dendrite;
@@ -82,15 +85,15 @@ void Tract::Update() {
                 aimAt(bundle.first + done);
                 init.RunSideBySide(items, count, bundle.sameSource);
                 update.RunSideBySide(items, count, bundle.sameSource);
-                Reinforce(bundle.first + done, count, reports);
+                follow(bundle.first + done, count);
             }
         }
     } else {
         for (std::size_t i = 0; i < dendrites.size(); ++i) {
             aimAt(i);
-            init.Run(items);
+            if (initAlways) init.Run(items);
             update.Run(items);
-            Reinforce(i, 1, reports);
+            follow(i, 1);
             if (migrates) NoteWeakness(static_cast<std::uint16_t>(i));
         }
     }

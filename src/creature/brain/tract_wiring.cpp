@@ -100,6 +100,8 @@ void Tract::FindBundles() {
         }
         bundles.push_back({static_cast<std::uint16_t>(i), 1, false});
     }
+    // Small ones are faster one by one.
+    if (dendrites.size() < 8 * bundles.size()) bundles.clear();
 }
 
 // The weakest dendrites go to lead from the most active source neurons to the most active neuron.

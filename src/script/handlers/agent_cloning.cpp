@@ -1,5 +1,6 @@
 #include "agents/agent_copy.h"
 #include "agents/agent_manager.h"
+#include "creature/skeletal_creature.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
@@ -14,6 +15,10 @@ void GiveOwnGenomes(const AgentHandle& copy) {
     GenomeStore& genomes = copy.GetAgentReference().GetGenomeStore();
     try {
         genomes.ReallocateMonikers();
+        // Its pictures lie under the name of its genome.
+        if (copy.GetIdentity()->HasType(skeletalCreatureBit)) {
+            copy.GetSkeletalCreatureReference().RebuildBody();
+        }
     } catch (...) {
         genomes.Forget();
         AgentManager::Instance().KillAgent(copy);

@@ -1,6 +1,7 @@
 #include "agents/agent_manager.h"
 #include "agents/compound_agent.h"
 #include "agents/script_event.h"
+#include "agents/vehicle.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 
@@ -38,6 +39,16 @@ HELP(AgentHandlers, Command_NEW_SIMP) =
     "@#MVSF@.";
 void AgentHandlers::Command_NEW_SIMP(VEXOMachine& machine) {
     RunConstructor(Create(machine, &AgentManager::CreateSimpleAgent).GetAgentReference());
+}
+
+HELP(AgentHandlers, Command_NEW_VHCL) =
+    "Creates a vehicle and makes it @#TARG@.  It is a compound agent that other agents can ride "
+    "in, and takes the same parameters as @#NEW: COMP@.  Its cabin (@#CABN@) is as large as its "
+    "first image, and it picks up what the hand drops there (@#ATTR@ 8).";
+void AgentHandlers::Command_NEW_VHCL(VEXOMachine& machine) {
+    const AgentHandle vehicle = Create(machine, &AgentManager::CreateVehicle);
+    machine.SetPart(0);
+    RunConstructor(vehicle.GetVehicleReference());
 }
 
 HELP(AgentHandlers, Command_NEW_COMP) =

@@ -1,5 +1,6 @@
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
+#include "creature/skeletal_creature.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 
@@ -24,4 +25,67 @@ void AgentHandlers::Command_NEW_CRAG(VEXOMachine& machine) {
     manager.AddCreature(creature);
     creature.GetAgentReference().ExecuteScriptForEvent(
         ScriptEvent::constructor, VEXOVar::NoParameter, VEXOVar::NoParameter, VEXOVar::NoParameter);
+}
+
+// ---- Creatures with a body of limbs -------------------------------------------------------------
+
+namespace {
+
+// From now on it is one of the world's agents.
+void BringIntoTheWorld(const AgentHandle& creature) {
+    AgentManager::Instance().AddCreature(creature);
+    creature.GetAgentReference().ExecuteScriptForEvent(
+        ScriptEvent::constructor, VEXOVar::NoParameter, VEXOVar::NoParameter, VEXOVar::NoParameter);
+}
+
+[[noreturn]] void GiveUp(VEXOMachine& machine, SkeletalCreature& creature) {
+    creature.Trash();
+    machine.SetTarg(nullptr);
+    VEXOMachine::ThrowRunError(RunError::CantBuildBody);
+}
+
+}  // namespace
+
+HELP(AgentHandlers, Command_NEW_CREA) =
+    "Makes a creature using the genome from the given gene slot in another agent.  You'll want "
+    "to use @#GENE CROS@ or @#GENE LOAD@ to fill that slot in first.  The gene slot is cleared, "
+    "as control of that genome is moved to the special slot 0 of the new creature, where it is "
+    "expressed.  Sex is 1 for male, 2 for female or 0 for random.  The variant can also be 0 for "
+    "a random value between 1 and 8.  See also @#NEWC@.";
+void AgentHandlers::Command_NEW_CREA(VEXOMachine& machine) {
+    const CreatureOrigin origin = FetchCreatureOrigin(machine);
+    CheckCreatureOrigin(origin);
+    const AgentHandle handle = AgentManager::Instance().CreateCreature(origin);
+    machine.SetTarg(handle);
+    SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
+    while (!creature.IsBodyComplete()) {
+        if (creature.ReexpressAppearanceGenes()) continue;
+        // The genome goes back to where it was, for another try.
+        origin.geneAgent.GetAgentReference().GetGenomeStore().MoveSlot(
+            origin.geneSlot, creature.GetGenomeStore(), 0);
+        GiveUp(machine, creature);
+    }
+    BringIntoTheWorld(handle);
+}
+
+HELP(AgentHandlers, Command_NEWC) =
+    "Makes a creature like @#NEW: CREA@, but waits while its body is built in small steps, so that "
+    "the game doesn't stop for a moment.  Can't be used in scripts that run in one go.";
+void AgentHandlers::Command_NEWC(VEXOMachine& machine) {
+    if (!machine.IsBlocked()) {
+        const CreatureOrigin origin = FetchCreatureOrigin(machine);
+        CheckCreatureOrigin(origin);
+        machine.Block();
+        machine.SetTarg(AgentManager::Instance().CreateCreature(origin));
+        return;
+    }
+    machine.RequireTarg();
+    const AgentHandle handle = machine.GetTarg();
+    SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
+    if (!creature.IsBodyComplete()) {
+        if (!creature.ReexpressAppearanceGenes()) GiveUp(machine, creature);
+        return;
+    }
+    machine.Unblock();
+    BringIntoTheWorld(handle);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "creature/brain/brain.h"
 #include "creature/monitor.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
@@ -74,6 +75,45 @@ void MonitorHandlers::Command_MON_CHEM(VEXOMachine& machine) {
     } else {
         output << "MONCHEM1|0|0|0|0|";
     }
+}
+
+// ---- What its brain holds, watched or not
+// --------------------------------------------------------
+
+HELP(MonitorHandlers, Command_MON_INSQ) =
+    "Sends the instincts that the creature @#TARG@ has still to dream to the output stream, the "
+    "next "
+    "one first:<p>MONINSQ1|dreaming|count|, and for each instinct three times "
+    "lobe|stored_neuron|neuron|, then decision|drive|amount|.  See also @#INS#@.";
+void MonitorHandlers::Command_MON_INSQ(VEXOMachine& machine) {
+    const Brain& brain = RequireCreatureTarg(machine).GetBrain();
+    const auto& instincts = brain.GetInstincts();
+    MonitorReply reply;
+    reply.AppendText("MONINSQ1");
+    reply.AppendInt(brain.IsDreaming());
+    reply.AppendInt(static_cast<std::int32_t>(instincts.size()));
+    std::for_each(instincts.rbegin(), instincts.rend(),
+                  [&reply](const auto& instinct) { reply.AppendInstinct(instinct->GetDetails()); });
+    machine.RequireOutput() << reply.GetText();
+}
+
+HELP(MonitorHandlers, Command_MON_KNOW) =
+    "Sends what the creature @#TARG@ would do about each of its drives to the output stream, as "
+    "its "
+    "last dream showed: MONKNOW1|drives|, and for each drive attention|decision|strength|.  -1 "
+    "stands for what it hasn't dreamt of yet.";
+void MonitorHandlers::Command_MON_KNOW(VEXOMachine& machine) {
+    const std::vector<Brain::Knowledge>& knowledge =
+        RequireCreatureTarg(machine).GetBrain().GetKnowledge();
+    MonitorReply reply;
+    reply.AppendText("MONKNOW1");
+    reply.AppendInt(static_cast<std::int32_t>(knowledge.size()));
+    for (const Brain::Knowledge& answer : knowledge) {
+        reply.AppendInt(answer.attention);
+        reply.AppendInt(answer.decision);
+        reply.AppendFloat(answer.strength);
+    }
+    machine.RequireOutput() << reply.GetText();
 }
 
 HELP(MonitorHandlers, IntegerRV_MON_SESN) =

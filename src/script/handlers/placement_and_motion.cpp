@@ -3,6 +3,7 @@
 
 #include "agents/screen_space.h"
 #include "script/handlers/agent_access.h"
+#include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
 
@@ -182,4 +183,32 @@ void AgentHandlers::Command_DCOR(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t on = machine.FetchInteger();
     (*target).showCore = on != 0;
+}
+
+HELP(CreatureHandlers, Command_MVFT) =
+    "Puts the foot that the target creature stands on to x y, from where it falls to the floor.  "
+    "An "
+    "error when the creature doesn't fit there.  Nothing happens while the player leads it by the "
+    "hand.  Other agents are placed with @#MVTO@.";
+void CreatureHandlers::Command_MVFT(VEXOMachine& machine) {
+    Vector2 point;
+    point.x = machine.FetchFloat();
+    point.y = machine.FetchFloat();
+    Creature& creature = RequireCreatureTarg(machine);
+    const std::int32_t metaRoom = WrapPlace(creature, point);
+    if (creature.IsHoldingHands()) return;
+    if (!creature.TestDownFootAt(point, false)) RefuseMove(creature, point);
+    creature.MoveDownFootTo(point);
+    creature.WrapIntoMetaRoom(metaRoom);
+    creature.notYetPlaced = false;
+    creature.atRest = false;
+}
+
+HELP(AgentHandlers, IntegerRV_TMVF) =
+    "Returns 1 if the target creature would fit there with the foot that it stands on at x y, as "
+    "@#MVFT@ would put it; 0 if not.";
+std::int32_t AgentHandlers::IntegerRV_TMVF(VEXOMachine& machine) {
+    const float x = machine.FetchFloat();
+    const float y = machine.FetchFloat();
+    return RequireCreatureTarg(machine).TestDownFootAt({x, y}, true);
 }

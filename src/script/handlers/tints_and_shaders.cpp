@@ -8,6 +8,7 @@
 #include "foundation/strings.h"
 #include "images/tint_manager.h"
 #include "map/map.h"
+#include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
 #include "script/vexo_machine.h"
@@ -147,6 +148,19 @@ HELP(DisplayHandlers, IntegerRV_QORL) =
 std::int32_t DisplayHandlers::IntegerRV_QORL(VEXOMachine&) {
     const ScreenTint& tint = DisplayEngine::Instance().screenTint;
     return tint.on ? 1 + tint.stripes : 0;
+}
+
+HELP(DisplayHandlers, Command_TNTC) =
+    "Gives a body part of the target creature one of the world's tints (see @#WTNT@), whatever its "
+    "genes say; -1 gives the choice back to them.  With 0 for commit_changes nothing is seen until "
+    "a "
+    "later change commits them all.  For the parts see @#LIMB@.";
+void DisplayHandlers::Command_TNTC(VEXOMachine& machine) {
+    const std::int32_t tint = machine.FetchInteger();
+    const std::int32_t part = machine.FetchInteger();
+    const std::int32_t commit = machine.FetchInteger();
+    if (tint < -1 || tint > 255) VEXOMachine::ThrowRunError(RunError::OutOfRange, tint);
+    RequireCreatureTarg(machine).SetPartTint(tint, part, commit != 0);
 }
 
 // --- Shaders ---

@@ -1,0 +1,181 @@
+// A stored creature may come from a stranger: what can't be used becomes what a new one has.
+
+#include <algorithm>
+#include <cmath>
+
+#include "agents/agent_manager.h"
+#include "creature/skeletal_creature.h"
+#include "foundation/app_state.h"
+#include "foundation/strings.h"
+
+namespace {
+
+template <class Record, class Array>
+void Characters(Record& r, Array& text) {
+    if constexpr (Record::Reading()) {
+        r.Archive().ReadBytes(text.data(), text.size());
+    } else {
+        r.Archive().WriteBytes(text.data(), text.size());
+    }
+}
+
+template <class Record>
+void Place(Record& r, Vector2& point) {
+    r.Float(point.x);
+    r.Float(point.y);
+}
+
+template <class Record, class Part>
+void Own(Record& r, std::unique_ptr<Part>& part) {
+    if constexpr (Record::Reading()) {
+        part = r.Archive().template ReadOwnObject<Part>();
+    } else {
+        r.Archive().WriteObject(part.get());
+    }
+}
+
+void RepairAnimation(AnimationString& text, std::string_view instead) {
+    if (!IsAnimation(ViewString(text))) text = MakeString<AnimationString>(instead);
+    text.back() = '\0';
+}
+
+}  // namespace
+
+template <class Record>
+void SkeletalCreature::Describe(Record& r) {
+    const bool oldVillage =
+        Record::Reading() && r.Version() < 24 && appState.dialect == Dialect::Village;
+    r.Int(updateEveryTick);
+    r.Int(holdingHands);
+    r.Text(motherMoniker);
+    r.Text(fatherMoniker);
+    for (std::size_t i = 0; i < partCount; ++i) {
+        r.Int(appearance.variant[i]);
+        r.Int(appearance.genus[i]);
+        r.Int(firstImages[i]);
+        if (!oldVillage) continue;
+        r.Int(tintOverrides[i]);
+        r.Int(variantOverrides[i]);
+    }
+    for (std::size_t i = 0; i < partCount; ++i) {
+        r.Since(43).Int(variantOverrides[i]);
+        r.Since(43).Int(tintOverrides[i]);
+    }
+    r.Since(51).Text(shaderName);
+    for (std::size_t i = 0; i < 16; ++i)
+        r.Since(i < 8 ? 51 : 52).Float(shaderParams[i]);
+    for (int* margin :
+         {&shaderMargins.left, &shaderMargins.top, &shaderMargins.right, &shaderMargins.bottom}) {
+        r.Since(53).Int(*margin);
+    }
+    for (std::size_t i = 16; i < shaderParams.size(); ++i)
+        r.Since(55).Float(shaderParams[i]);
+    Own(r, body);
+    Own(r, head);
+    for (auto& limb : limbs)
+        Own(r, limb);
+    r.Byte(direction);
+    r.Byte(standsOnRight);
+    Place(r, downFootPosition);
+    Place(r, upFootPosition);
+    r.Int(bodyPlane);
+    Place(r, previousUpFootPosition);
+    Characters(r, currentPose);
+    Characters(r, targetPose);
+    Characters(r, animation);
+    r.Int(animationCursor);
+    r.Float(boundingBox.left);
+    r.Float(boundingBox.top);
+    r.Float(boundingBox.right);
+    r.Float(boundingBox.bottom);
+    for (Vector2& point : extremities)
+        Place(r, point);
+    r.Byte(expression);
+    r.Byte(expressionGroup);
+    r.Int(eyesOpen);
+    r.Int(reservedFlag);
+    r.Int(trackedByCamera);
+    for (PoseString& pose : poses)
+        Characters(r, pose);
+    for (AnimationString& gait : gaits)
+        Characters(r, gait);
+    r.Value(muscles);
+    r.Value(upslope);
+    r.Value(downslope);
+    for (Locus& locus : gaitLoci)
+        r.Value(locus);
+    r.Value(itAgent);
+    r.Int(actionWithoutIt);
+    Place(r, itPoint);
+    r.Int(reservedValue);
+    bool cameraShy = TestAttributes(Attribute::cameraShy) != 0;  // known from there
+    r.Int(cameraShy);
+    r.Int(standStill);
+    Place(r, previousUpFootPosition);
+    r.Float(previousTop);
+}
+
+bool SkeletalCreature::Write(VivarionsArchive& archive) {
+    if (!Agent::Write(archive)) return false;
+    SaveRecord record(archive);
+    Describe(record);
+    WriteFields(archive);
+    return true;
+}
+
+bool SkeletalCreature::Read(VivarionsArchive& archive) {
+    if (!Agent::Read(archive)) return false;
+    LoadRecord record(archive);
+    Describe(record);
+    ReadFields(archive);
+    RepairStoredNumbers();
+    RepairStoredBody();
+    // A copy gets a genome of its own first.
+    if (archive.IsIntoRunningWorld()) return true;
+    RebuildBody();
+    if (movementState != Movement::inVehicle) EmergencyEscape();
+    return true;
+}
+REGISTER_PERSISTENT_CLASS(SkeletalCreature)
+
+void SkeletalCreature::RepairStoredNumbers() {
+    if (direction > Facing::west) direction = Facing::west;
+    RepairPose(currentPose, true);
+    RepairPose(targetPose, false);
+    for (PoseString& pose : poses)
+        RepairPose(pose, false);
+    for (AnimationString& gait : gaits)
+        RepairAnimation(gait, firstGait);
+    RepairAnimation(animation, {});
+    if (!IsDigit(animation[0])) StopAnimation();
+    const std::size_t length = ViewString(animation).size();
+    if (animationCursor > length || animationCursor % 3 != 0 || animation[animationCursor] == 'R') {
+        animationCursor = 0;
+    }
+    const auto isSound = [](Vector2 point) {
+        return std::isfinite(point.x) && std::isfinite(point.y);
+    };
+    if (!isSound(downFootPosition)) downFootPosition = isSound(position) ? position : Vector2{};
+    if (!isSound(previousUpFootPosition)) previousUpFootPosition = downFootPosition;
+    if (!std::isfinite(previousTop)) previousTop = downFootPosition.y;
+}
+
+// Its parts stay, with all that they wear, if they are the right ones.
+void SkeletalCreature::RepairStoredBody() {
+    if (!AdoptParts()) {
+        parts = {};
+        body.reset();
+        head.reset();
+        for (auto& limb : limbs)
+            limb.reset();
+        return;
+    }
+    for (std::size_t i = 0; i < partCount; ++i) {
+        parts[i]->look.part = static_cast<std::int32_t>(i);
+        if (parts[i]->angle < 0 || parts[i]->angle > 5) parts[i]->angle = 1;
+        parts[i]->Turn(direction);
+    }
+    head->hairSet = std::clamp(head->hairSet, 0, 2);
+    bodyPlane = AgentManager::Instance().ChooseCreaturePlane(this);
+    body->SetPlane(bodyPlane);
+}

@@ -1,3 +1,0 @@
-#include "script/handlers/pending/pending.h"
-
-PENDING_COMMAND(DisplayHandlers, Command_TNTC, "")

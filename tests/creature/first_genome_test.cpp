@@ -1,0 +1,64 @@
+// The first genome of the starter game, in a creature that has nothing to eat.
+
+#include "agents/agent_copy.h"
+#include "creature/biochemistry/biochemistry.h"
+#include "creature/brain/brain.h"
+#include "creature/brain/rule_program.h"
+#include "creature/creature_test.h"
+#include "foundation/random.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr int minute = 60 * 20;
+constexpr std::int32_t store = 10;  // the chemical that food becomes
+
+class FirstGenomeTest : public CreatureTest {
+protected:
+    FirstGenomeTest() {
+        std::string genome;
+        EXPECT_TRUE(
+            ReadWholeFile(SourceFolder() + "/content/starter/Genetics/mirl coral.gen", genome));
+        game.Write("Genetics/mirl.gen", genome);
+        PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, "mirl");
+        CheckScripts({{"new: crag 4 pntr 1 2 1 \"ball\" 12 0 100 mvto 200 200 born", ""}});
+    }
+};
+
+}  // namespace
+
+TEST_F(FirstGenomeTest, StarvesWithinMinutes) {
+    Tick(5 * minute);
+    CheckScripts({{"rtar 4 0 0 outv dead doif driv 1 > 0.2 and driv 1 < 1 outv 1 endi", "01"}});
+    Tick(10 * minute);
+    CheckScripts({{"rtar 4 0 0 outv dead outv driv 1", "11.000000"}});
+}
+
+// What isn't saved, above all chance, begins alike in both.
+TEST_F(FirstGenomeTest, GoesOnAlikeFromOneRecord) {
+    Tick(2 * minute);
+    const AgentHandle original = AgentManager::Instance().GetCreatures().back();
+    const std::string record = WriteAgentCopy(original, VivarionsArchive::ExportMode::CutOut);
+    AgentManager::Instance().KillAgent(original);
+    Tick();
+    const auto live = [&] {
+        const AgentHandle copy = ReadAgentCopy(record, VivarionsArchive::ExportMode::CutOut);
+        Creature& creature = copy.GetCreatureAgentReference();
+        RandomGenerator::Seed(1);
+        RuleContext::scratch = {};
+        for (int tick = 0; tick < 10000; ++tick) {
+            if (tick % minute == 0) creature.GetBiochemistry().Adjust(store, 0.5f);
+            creature.Update();
+        }
+        EXPECT_NE(creature.GetLifeFaculty().GetState(), LifeFaculty::dead);
+        std::ostringstream brain;
+        VivarionsArchive archive(brain, VivarionsArchive::currentVersion);
+        archive.WriteObject(&creature.GetBrain());
+        archive.Finish();
+        const auto levels = creature.GetBiochemistry().levels;
+        AgentManager::Instance().KillAgent(copy);
+        Tick();
+        return std::pair(levels, brain.str());
+    };
+    EXPECT_EQ(live(), live());
+}
