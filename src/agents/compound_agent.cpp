@@ -40,8 +40,6 @@ void CompoundAgent::TakePrincipalPart(std::unique_ptr<CompoundPart> part, std::i
 }
 
 void CompoundAgent::Trash() {
-    // Scripts of the last moments may still ask for part 0.
-    if (!parts.empty()) parts.resize(1);
     Agent::Trash();
     parts.clear();
 }

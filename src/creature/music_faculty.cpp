@@ -2,6 +2,7 @@
 
 #include "agents/agent_faculty_interface.h"
 #include "creature/life_faculty.h"
+#include "foundation/numbers.h"
 #include "script/vexo_var.h"
 #include "world/world.h"
 
@@ -10,9 +11,9 @@ float MusicFaculty::CalculateMood() const {
     // What each drive takes from the mood; the last one adds to it.
     constexpr float burdens[] = {1024, 256, 256, 256, 256, 256, 256,
                                  0,    256, 256, 512, 0,   256, -1024};
-    std::int32_t burden = 0;
+    std::int64_t burden = 0;
     for (std::int32_t drive = 0; drive < 14; ++drive)
-        burden += static_cast<std::int32_t>(burdens[drive] * creature->GetDriveLevel(drive));
+        burden += ToInt32(double{burdens[drive] * creature->GetDriveLevel(drive)});
     return 1 - static_cast<float>(burden + 1020) / 4845;
 }
 

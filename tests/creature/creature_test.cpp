@@ -48,4 +48,17 @@ TEST_F(CreatureTest, ComesBackFromAnArchive) {
     Tick(8);
 }
 
+TEST_F(CreatureTest, ATwinLivesALifeOfItsOwn) {
+    Creature& creature = Hatch("first");
+    CheckScripts({{"targ agnt " + std::to_string(creature.GetUniqueId()) +
+                       " ages 2 targ twin targ 1 outv cage outv crea targ outv totl 4 1 1 ages 1 "
+                       "outv cage",
+                   "2123"}});
+    Tick(8);
+    const auto& creatures = AgentManager::Instance().GetCreatures();
+    ASSERT_EQ(creatures.size(), 2u);
+    EXPECT_NE(creatures[1].GetCreatureReference().GetMoniker(), "first");
+    EXPECT_EQ(creature.GetLifeFaculty().GetStage(), 2);
+}
+
 }  // namespace

@@ -123,6 +123,20 @@ TEST_F(LifeTest, ADeathScriptMayEndTheCreature) {
     EXPECT_TRUE(AgentManager::Instance().GetCreatures().empty());
 }
 
+// Its faculties are at work while that happens.
+TEST_F(LifeTest, AnyOfItsScriptsMayEndTheCreature) {
+    const struct {
+        std::uint32_t event;
+        const char* locus;
+    } rows[] = {{160, "0 1 0 0"}, {66, "0 1 4 2"}, {72, "0 1 3 0"}, {16, "0 1 1 0"}};
+    for (const auto& row : rows) {
+        InstallScript({4, 1, 0, row.event}, "inst kill ownr");
+        CheckScripts({{With(Hatch("first")) + "loci " + row.locus + " 1.0", ""}});
+        Tick(8);
+        EXPECT_TRUE(AgentManager::Instance().GetCreatures().empty()) << row.event;
+    }
+}
+
 TEST_F(LifeTest, WhatADyingCreatureCarriesStillMeetsItWhole) {
     Creature& creature = Hatch("first");
     CheckScripts({{ball, ""}});

@@ -190,6 +190,30 @@ TEST(Archive, KeepsPointersToFloats) {
     EXPECT_NE("", ErrorOf([&] { archive.ReadFloatRef(); }));  // the repeated target's bits
 }
 
+// Two columns of three floats, of which each has one more behind it that isn't in the archive.
+TEST(Archive, KeepsPointersIntoTables) {
+    constexpr int stride = 4;
+    float written[9] = {};
+    std::ostringstream out;
+    {
+        VivarionsArchive archive(out, 66);
+        archive.WriteFloatRefTarget(written[8]);
+        archive.AddFloatRefTargets({written, 3, 2, stride});
+        for (const int place : {0, 2, 4, 6, 8})
+            archive.WriteFloatRef(&written[place]);
+        for (const int stranger : {3, 7})
+            EXPECT_NE("", ErrorOf([&] { archive.WriteFloatRef(&written[stranger]); }));
+        EXPECT_NE("", ErrorOf([&] { archive.AddFloatRefTargets({written + 6, 1}); }));
+    }
+    float read[9];
+    std::istringstream in(out.str());
+    VivarionsArchive archive(in);
+    archive.ReadFloatRefTarget(read[8]);
+    archive.AddFloatRefTargets({read, 3, 2, stride});
+    for (const int place : {0, 2, 4, 6, 8})
+        EXPECT_EQ(&read[place], archive.ReadFloatRef());
+}
+
 TEST(Archive, RefusesDamage) {
     Node node;
     node.name = "a name that compresses to something";
