@@ -29,7 +29,7 @@ protected:
 
     // Killed: from now on the last handle ends it. Somebody has to hold one.
     void BecomeGarbage() {
-        assert(referenceCount > 1);
+        assert(!garbaged);
         garbaged = true;
         --referenceCount;
     }

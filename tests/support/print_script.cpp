@@ -61,7 +61,7 @@ void PrintCell(std::ostream& out, const Cell& cell) {
             break;
         case Cell::Connective:
             out << (cell.index == End ? "then" : cell.index == And ? "and" : "or");
-            if (cell.skip) out << " (or on at " << cell.skip->position << ')';
+            if (cell.skip) out << " (else to " << cell.skip->position << ')';
             break;
         case Cell::Bytes:
             out << '[' << cell.text->size() << " bytes]";
