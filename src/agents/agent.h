@@ -417,9 +417,13 @@ public:
 
     virtual void Speak(const std::string& text);
     Voice& GetVoice() final { return voice; }
+    // A sound from where the agent is now, after so many ticks. It stays there.
     void QueueSoundEffect(std::uint32_t token, std::int32_t delay) final;
+    void QueueSoundEffect(const std::string& name, std::int32_t delay);
     // The one sound that moves with the agent and ends with it.
     void PlaySound(const std::string& name, bool looping);
+    void StopSound(bool fade);
+    bool IsSoundPlaying() const;  // also when it only waits to be heard again
     // In hundredths of a decibel, and -10000 to 10000. False when it can't be heard.
     bool GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) const;
 
@@ -521,7 +525,6 @@ private:
 
     // Picture and sound
     Bitmap* FindBitmap(std::int32_t pose, std::int32_t part) const;
-    void StopSound(bool fade);
     static std::string SoundNameFromToken(std::uint32_t token);
     static std::uint32_t TokenFromSoundName(const std::string& name);
 

@@ -49,28 +49,6 @@ void PointerAgent::Trash() {
     SimpleAgent::Trash();
 }
 
-// ---- Leading a creature by the hand -------------------------------------------------------------
-
-void PointerAgent::TakeHand(Creature& creature) {
-    if (GetHandHolder().IsLive()) {
-        handHolder.GetCreatureAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
-                                                                VEXOVar::NoParameter);
-    }
-    isHoldingHands = true;
-    handHolder = &creature;
-    SetPose(1, 0);
-}
-
-void PointerAgent::LetHandGo() {
-    isHoldingHands = false;
-    handHolder = nullptr;
-    SetPose(0, 0);
-}
-
-AgentHandle PointerAgent::GetHandHolder() {
-    return isHoldingHands && handHolder.IsValid() ? handHolder : AgentHandle();
-}
-
 // ---- Where it points ----------------------------------------------------------------------------
 
 Vector2 PointerAgent::GetHotspot() const {
@@ -160,6 +138,10 @@ void PointerAgent::DropCarried() {
 // ---- Leading a creature by the hand -------------------------------------------------------------
 
 void PointerAgent::HoldHands(const AgentHandle& creature) {
+    if (handHolder.IsLive()) {
+        handHolder.GetCreatureAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
+                                                                VEXOVar::NoParameter);
+    }
     isHoldingHands = true;
     handHolder = creature;
     SetPose(1, 0);

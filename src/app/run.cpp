@@ -105,9 +105,7 @@ int Play() {
     if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
     if (!App::InitLocalisation()) return 0;
 
-    std::int32_t disableSound = 0;
-    Configurator::User().GetInteger("DisableSound", disableSound);
-    if (!SDL_Init(SDL_INIT_VIDEO | (disableSound == 1 ? 0 : SDL_INIT_AUDIO))) {
+    if (!SDL_Init(SDL_INIT_VIDEO)) {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return 1;
     }
