@@ -154,11 +154,11 @@ int Camera::Nudge::Advance(int wanted, bool nextStep) {
     if (wanted != 0) {
         if (step == 0 || nextStep) ++step;
         step = std::min(step, static_cast<int>(up.size()));
-        speed = up[static_cast<size_t>(step - 1)];
+        speed = up[static_cast<std::size_t>(step - 1)];
         direction = wanted;
     } else if (step > 0) {
         step = std::min(step, static_cast<int>(down.size()));
-        speed = down[static_cast<size_t>(step - 1)];
+        speed = down[static_cast<std::size_t>(step - 1)];
         if (nextStep) --step;
     } else {
         speed = 0;

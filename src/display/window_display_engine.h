@@ -30,7 +30,7 @@ public:
     void Shutdown() override;
     void SetStarted(bool isStarted) override { started = isStarted; }
 
-    uint64_t GetZoomSurfaceCap() const override { return zoomSurfaceCap; }
+    std::uint64_t GetZoomSurfaceCap() const override { return zoomSurfaceCap; }
 
     SDL_Window* GetWindow() const override { return window; }
     bool IsFullscreen() const override { return fullScreen; }
@@ -67,9 +67,10 @@ public:
     float GetMeasuredFPS() const override;
     bool IsVSyncOn() const override { return pacing.IsVSyncOn(); }
     bool IsVSyncPacingTrusted() const override { return pacing.IsVSyncTrusted(); }
-    void CheckVSyncPacing(bool presented, uint64_t elapsedNs, uint64_t refreshNs) override;
-    uint64_t GetPresentedFrameCount() const override { return pacing.GetPresentedCount(); }
-    uint64_t GetRefreshIntervalNs() const override;
+    void CheckVSyncPacing(bool presented, std::uint64_t elapsedNs,
+                          std::uint64_t refreshNs) override;
+    std::uint64_t GetPresentedFrameCount() const override { return pacing.GetPresentedCount(); }
+    std::uint64_t GetRefreshIntervalNs() const override;
 
     bool PlayCurtainTransitionH() override;
     void PlayCurtainTransitionV() override;
@@ -147,8 +148,8 @@ protected:
     // Counts the frame, or notes the failure: when these go on, the device is taken for lost.
     void OnPresent(bool succeeded, const char* failure);
     // What a frame of the world may take when it is zoomed out, given the memory there is.
-    void SetZoomSurfaceCap(uint64_t capacity, uint64_t budget, uint64_t usage);
-    static void WriteSnapshot(const std::string& path, const std::vector<uint32_t>& picture,
+    void SetZoomSurfaceCap(std::uint64_t capacity, std::uint64_t budget, std::uint64_t usage);
+    static void WriteSnapshot(const std::string& path, const std::vector<std::uint32_t>& picture,
                               int width, int height);
 
     DisplaySettings settings;
@@ -158,8 +159,8 @@ protected:
     Rect viewRect;
     Point worldViewSize;  // that of the window's view, whatever is being drawn
     bool snapshotInUse = false;
-    Point worldSeen;         // by the window, in world pixels
-    uint64_t frameTime = 0;  // when the frame began, in milliseconds
+    Point worldSeen;              // by the window, in world pixels
+    std::uint64_t frameTime = 0;  // when the frame began, in milliseconds
     bool presentingTransition = false;
     FramePacing pacing;
     int resetCount = 0;
@@ -197,7 +198,7 @@ private:
     bool rememberGeometry = true;
     float zoom = 1;
     float interfaceScale = 1;
-    uint64_t zoomSurfaceCap = 256 << 20;
+    std::uint64_t zoomSurfaceCap = 256 << 20;
 
     const DrawableObjectHandler* currentView = nullptr;
     std::string snapshotPath;
@@ -207,7 +208,7 @@ private:
         bool wanted = false;
         bool visible = false;
         double progress = 0;
-        uint64_t lastFrame = 0;
+        std::uint64_t lastFrame = 0;
     } roundWorld;
 
     // Sums over the frames since the last report.
@@ -220,7 +221,7 @@ private:
         double drawn = 0;
         double targetViews = 0;
     } statistics;
-    uint64_t frameStart = 0;  // nanoseconds
+    std::uint64_t frameStart = 0;  // nanoseconds
 
     // Copies: their makers needn't keep the originals.
     std::unique_ptr<Bitmap> progressImage;
@@ -230,15 +231,15 @@ private:
         int total = 0;
         int current = 0;
         int drawnColumns = -1;
-        uint64_t lastDraw = 0;  // this and the next in nanoseconds
-        uint64_t averageCost = 0;
+        std::uint64_t lastDraw = 0;  // this and the next in nanoseconds
+        std::uint64_t averageCost = 0;
     } progress;
 
     bool vsyncPaused = false;
     bool deviceLost = false;
-    uint64_t firstPresentFailure = 0;  // milliseconds; 0: none
-    uint64_t lastRecovery = 0;
-    uint64_t settledAt = 0;
+    std::uint64_t firstPresentFailure = 0;  // milliseconds; 0: none
+    std::uint64_t lastRecovery = 0;
+    std::uint64_t settledAt = 0;
 
     std::string transitionSprite;
     Gallery* transitionGallery = nullptr;

@@ -81,7 +81,7 @@ void WindowDisplayEngine::RenderFrame(const DrawableObjectHandler* view) {
     }
     DrawEffects();
 
-    const uint64_t presentStart = SDL_GetTicksNS();
+    const std::uint64_t presentStart = SDL_GetTicksNS();
     Present(std::exchange(snapshotPath, {}));
     statistics.presentMs += static_cast<double>(SDL_GetTicksNS() - presentStart) / 1e6;
     if (!presentingTransition) CountFrame();
@@ -91,17 +91,18 @@ void WindowDisplayEngine::RenderFrame(const DrawableObjectHandler* view) {
 void WindowDisplayEngine::AdvanceRoundWorld() {
     if (roundWorld.lastFrame != 0) {
         const double passed =
-            static_cast<double>(std::min<uint64_t>(frameTime - roundWorld.lastFrame, 250)) * 0.1;
+            static_cast<double>(std::min<std::uint64_t>(frameTime - roundWorld.lastFrame, 250)) *
+            0.1;
         roundWorld.progress =
             std::clamp(roundWorld.progress + (roundWorld.wanted ? passed : -passed), 0.0, 100.0);
     }
-    roundWorld.lastFrame = std::max<uint64_t>(frameTime, 1);
+    roundWorld.lastFrame = std::max<std::uint64_t>(frameTime, 1);
     roundWorld.visible = roundWorld.wanted || roundWorld.progress > 0;
     if (!roundWorld.visible) roundWorld.lastFrame = 0;
 }
 
 void WindowDisplayEngine::WriteSnapshot(const std::string& path,
-                                        const std::vector<uint32_t>& picture, int width,
+                                        const std::vector<std::uint32_t>& picture, int width,
                                         int height) {
     if (!WritePNGFile32(path, picture.data(), width, height)) {
         PrintError("Window snapshot write failed: ", path);
