@@ -123,6 +123,7 @@ static void StepMusic(benchmark::State& state) {
             music.moodTarget = static_cast<float>(tick / 4096 % 2);
             music.Update(tick += 50);
         }
+        if (music.GetCurrentTrackName().empty()) state.SkipWithError("There was no music.");
     }
     SoundManager::music = nullptr;
 }
