@@ -140,6 +140,7 @@ public:
     // creatures that came in, until it is known whether they stay.
     void MarkFileForBasement(const FilePath& file);  // given up
     void MarkFileCreated(const FilePath& file);
+    bool KeepFile(const FilePath& file);  // not given up after all; false when it wasn't
     static std::string GetBasementDirectory();
     static std::string GetPorchDirectory();
     std::vector<std::string> porchImports;
