@@ -1,9 +1,13 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include "foundation/configurator.h"
 #include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
 #include "script/agent_command_test.h"
+#include "support/failing_calls.h"
 
 namespace {
 
@@ -135,6 +139,30 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
                    "01 updated asset is in use and will be applied when the game is next "
                    "restarted."}});
+}
+
+// Whatever fails, and whenever the game is killed, the file is the old one or the new one.
+TEST_F(InstallTest, FilesAreWholeAtEveryMoment) {
+    const std::string old = game.Read("Images/ball.s16");
+    const std::string fresh = MakeS16({Drawing(50, 50, 0xFF00FF00)});
+    Offer("ball.s16", "FILE", fresh);
+    for (const FailingCall::Kind kind : {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
+        bool wasReached = true;
+        for (int call = 1; wasReached; ++call) {
+            const pid_t child = fork();
+            if (child == 0) {
+                FailingCall::Arm(call, kind);
+                RunRequest("execute\noutv pray file \"ball.s16\" 2 1");
+                _exit(FailingCall::WasReached() ? 0 : 1);
+            }
+            int status = 0;
+            waitpid(child, &status, 0);
+            wasReached = status == 0;
+            const std::string now = game.Read("Images/ball.s16");
+            EXPECT_TRUE(now == fresh || (now == old && wasReached)) << call;
+            game.Write("Images/ball.s16", old);
+        }
+    }
 }
 
 // What only one file in the world holds is never replaced.
