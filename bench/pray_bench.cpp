@@ -7,8 +7,8 @@
 #include <chrono>
 #include <thread>
 
+#include "creature/body/body_part_files.h"
 #include "creature/life_faculty.h"
-#include "creature/mirls.h"
 #include "nursery.h"
 #include "pray/export/creature_export.h"
 #include "pray/export/creature_import.h"
@@ -80,7 +80,8 @@ void WalkOverChunks(benchmark::State& state) {
 class Traveller {
 public:
     Traveller() {
-        AddMirls(nursery.game);
+        std::filesystem::copy(SourceFolder() + "/content/starter/Body Data", "Body Data");
+        BodyPartFiles::ClearCaches();
         files.extensions = {"creature"};
         files.FindFolders();
         nursery.game.Write("Genetics/001-fern.gen", nursery.genome);
