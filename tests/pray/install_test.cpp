@@ -1,6 +1,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "creature/mirls.h"
+#include "creature/skeletal_creature.h"
 #include "foundation/configurator.h"
 #include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
@@ -139,6 +141,45 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
                    "01 updated asset is in use and will be applied when the game is next "
                    "restarted."}});
+}
+
+// A creature changes its looks at once: here it gets the trunk of another breed, and new clothes.
+TEST_F(InstallTest, CreaturesShowWhatWasInstalled) {
+    AddMirls(game);
+    const auto clothes = [](std::uint32_t colour) {
+        return MakeC16(std::vector(16, Drawing(30, 30, colour)));
+    };
+    game.Write("Overlay Data/over_b00a.c16", clothes(0xFF0000FF));
+    BodyPartFiles::ClearCaches();
+    CheckScripts({{MirlBirth(game) + "mvft 300 400", ""}});
+    Tick(60);
+    const auto lookAtTrunk = [](std::size_t layer) {
+        std::vector<std::uint32_t> pixels;
+        std::int32_t part = 0;
+        SkeletalCreature& creature =
+            AgentManager::Instance().GetCreatures().back().GetSkeletalCreatureReference();
+        creature.ChangeImages(-1, [&](EntityImage& image) {
+            if (part++ != BodyPartNumber::body) return;
+            Bitmap* shown = image.GetSprite().layers[layer].Get();
+            if (!shown) return;
+            pixels.resize(static_cast<std::size_t>(shown->width * shown->height));
+            shown->GetRGBA(pixels.data());
+        });
+        return pixels;
+    };
+    const auto trunk = lookAtTrunk(0);
+    Offer("b00a.c16", "FILE", game.Read("Images/b00b.c16"));
+    CheckScripts({{"outv pray file \"b00a.c16\" 2 1", "0"}});
+    EXPECT_FALSE(lookAtTrunk(0).empty());
+    EXPECT_NE(lookAtTrunk(0), trunk);
+
+    CheckScripts({{"rtar 4 0 0 wear 1 0 2", ""}});
+    const auto dressed = lookAtTrunk(2);
+    Offer("over_b00a.c16", "FILE", clothes(0xFF00FF00));
+    CheckScripts({{"outv pray file \"over_b00a.c16\" 5 1", "0"}});
+    EXPECT_EQ(lookAtTrunk(2).size(), dressed.size());
+    EXPECT_NE(lookAtTrunk(2), dressed);
+    Tick(20);
 }
 
 // Whatever fails, and whenever the game is killed, the file is the old one or the new one.
