@@ -288,7 +288,7 @@ std::weak_ordering VEXOVar::OrderKeys(const VEXOVar& a, const VEXOVar& b) {
         case Kind::Agent:
             return std::compare_three_way()(a.agent.GetIdentity(), b.agent.GetIdentity());
         case Kind::List:
-            return OrderLists(a.GetList(), b.GetList(), OrderKeys);
+            return OrderLists(a.list->elements, b.list->elements, OrderKeys);
         case Kind::Velocity:
             break;
     }
