@@ -9,13 +9,16 @@
 #include "display/display_engine.h"
 #include "display/display_settings.h"
 #include "display/frame_pacing.h"
+#include "display/render_stats.h"
 #include "display/transition_step.h"
+#include "foundation/geometry.h"
+#include "platform/video_memory.h"
 
 class Gallery;
 
 // What all engines have in common: the window and its full-screen modes, the sizes and scales of
-// the picture, the pace of the frames, the course of transitions and of the progress bar. An engine
-// adds a renderer and the drawing.
+// the picture, the course of a frame and the pace of frames, of transitions and of the progress
+// bar. An engine adds a renderer and the drawing.
 //
 // Sizes: the window has its own units. Divided by the player's scale and the display's they are
 // logical pixels, in which the renderer works; zoom makes world pixels of them, and the interface
@@ -30,6 +33,11 @@ public:
     void Shutdown() override;
     void SetStarted(bool isStarted) override { started = isStarted; }
 
+    uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
+    uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
+    uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
+    bool IsUnifiedMemory() const override { return memory.unified; }
+    bool IsAdapterMatchExact() const override { return memory.exact; }
     uint64_t GetZoomSurfaceCap() const override { return zoomSurfaceCap; }
 
     SDL_Window* GetWindow() const override { return window; }
@@ -58,6 +66,13 @@ public:
     bool CanRender() const override;
     void SetWindowSnapshotPath(const std::string& path) override { snapshotPath = path; }
 
+    void RenderView(Background& background, const DrawableObjectHandler& view, bool doNotFinish,
+                    RenderTarget* target) override;
+    void RenderFrame(const DrawableObjectHandler* view) override;
+    void SetFading(bool fading) override { roundWorld.wanted = fading; }
+    bool IsFading() const override { return roundWorld.wanted || roundWorld.visible; }
+    void FillOutsideRect(int width, int height) override;
+
     float GetMeasuredFPS() const override;
     bool IsVSyncOn() const override { return pacing.IsVSyncOn(); }
     bool IsVSyncPacingTrusted() const override { return pacing.IsVSyncTrusted(); }
@@ -65,6 +80,11 @@ public:
     uint64_t GetPresentedFrameCount() const override { return pacing.GetPresentedCount(); }
     uint64_t GetRefreshIntervalNs() const override;
 
+    bool ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& pixels, int& width,
+                            int& height) override;
+
+    void CaptureTransitionFrame() override;
+    void ReleaseTransitionFrame() override;
     bool PlayCurtainTransitionH() override;
     void PlayCurtainTransitionV() override;
     bool PlayWipeTransition() override;
@@ -99,11 +119,37 @@ protected:
     // After logicalSize has changed. Kept in shape, or stretched over the window.
     virtual void ApplyLayout(bool letterbox) = 0;
     virtual void ClearWindow() {}
-    // Readies the pictures of a transition. Their size; 0, 0 when there is nothing to play.
-    virtual Point OpenTransition() = 0;
-    virtual void PresentTransitionStep(const TransitionStep& step) = 0;
-    // Shows the world as it was last drawn, what ShowBitmapNow added, and the bar.
-    virtual void PresentProgressScreen() = 0;
+    // The window in pixels.
+    virtual Point GetOutputSize() const = 0;
+
+    // The world is drawn into the snapshot when something is to be done with the whole picture, and
+    // else straight into the window. False when there can be none.
+    virtual bool BindSnapshot() = 0;
+    virtual Point GetSnapshotSize() const = 0;
+    // What is drawn from now on goes into the window: logical pixels, magnified so.
+    virtual void BindWindow(float scale) = 0;
+    // Draws into the target, then goes on where it was. False when nothing can be drawn into it.
+    virtual bool DrawInto(RenderTarget& target, const std::function<void()>& draw) = 0;
+    virtual void Clear() = 0;
+    virtual void FillBlack(const std::vector<FloatRect>& areas) = 0;
+    virtual void DrawWorld(Background& background, const DrawableObjectHandler& view);
+    virtual void DrawBackground(Background& background);
+    virtual void ShowSnapshot() = 0;
+    // Squeezes every row of the snapshot between the edges of the window (0) and a circle (100).
+    virtual void ShowRoundWorld(int squeezed) = 0;
+    virtual void ApplyCRTMask() = 0;
+    virtual void DrawScreenTint() = 0;
+    // Shows what was drawn and, with a path, writes it there too.
+    virtual void Present(const std::string& pictureFile) = 0;
+
+    // Keeps the snapshot as the picture that a transition leaves, or reaches.
+    virtual bool KeepSnapshot(TransitionStep::Piece::Picture as) = 0;
+    // Those that were kept, and the snapshot itself unless it is still needed.
+    virtual void ForgetSnapshots(bool butTheSnapshot) = 0;
+    // Into the snapshot.
+    virtual void DrawTransitionStep(const TransitionStep& step) = 0;
+    // The left part of a bitmap, at its own place.
+    virtual void DrawColumns(Bitmap& bitmap, int columns) = 0;
 
     // --- What it may use ---
 
@@ -111,10 +157,11 @@ protected:
     void UpdateVSync();
     // Counts the frame, or notes the failure: when these go on, the device is taken for lost.
     void OnPresent(bool succeeded, const char* failure);
-    // What a frame of the world may take when it is zoomed out, given the memory there is.
-    void SetZoomSurfaceCap(uint64_t capacity, uint64_t budget, uint64_t usage);
-    // The part of the bar that is filled, in pixels of its image.
-    int GetProgressColumns() const;
+    // What there is for pictures. A frame of the world may take a part of it when it is zoomed out.
+    void SetVideoMemory(const VideoMemory& found);
+    void WritePicture(const std::string& path, const std::vector<uint32_t>& pixels, Point size);
+    // How much of the picture the world fills, given its size on the screen.
+    Vector2 GetWorldPart(Vector2 picture) const;
 
     DisplaySettings settings;
     SDL_Window* window = nullptr;
@@ -122,14 +169,25 @@ protected:
     Point logicalSize;
     Rect viewRect;
     Point worldViewSize;  // that of the window's view, whatever is being drawn
-    std::string snapshotPath;
+    bool snapshotInUse = false;
+    uint64_t frameTime = 0;  // milliseconds
     FramePacing pacing;
+    RenderStats stats;
+    bool deviceLost = false;
     int resetCount = 0;
-    // Copies: their makers needn't keep the originals.
-    std::unique_ptr<Bitmap> progressImage;
-    std::vector<std::unique_ptr<Bitmap>> shownBitmaps;
 
 private:
+    void BeginFrame(const DrawableObjectHandler& view);
+    bool WantsSnapshot(bool doNotFinish) const;
+    void AdvanceRoundWorld();
+    void CountFrame();
+    // Readies the pictures of a transition. Their size; 0, 0 when there is nothing to play.
+    Point OpenTransition();
+    void PresentTransitionStep(const TransitionStep& step);
+    // Shows the world as it was last drawn, what ShowBitmapNow added, and the bar.
+    void PresentProgressScreen();
+    // The part of the bar that is filled, in pixels of its image.
+    int GetProgressColumns() const;
     bool OpenWindow(Point size, bool wantFullScreen);
     bool SwitchMode(Point size, bool wantFullScreen);
     bool EnterFullscreen(int mode);
@@ -153,7 +211,24 @@ private:
     bool rememberGeometry = true;
     float zoom = 1;
     float interfaceScale = 1;
+    VideoMemory memory;
     uint64_t zoomSurfaceCap = 256 << 20;
+    std::string snapshotPath;
+
+    const DrawableObjectHandler* currentView = nullptr;
+    uint64_t frameStart = 0;  // nanoseconds
+    Point worldSeen;          // by the window, in world pixels
+    // The world squeezed into a circle: from 0, the whole window, to 100.
+    struct {
+        bool wanted = false;
+        bool visible = false;
+        double progress = 0;
+        uint64_t lastFrame = 0;
+    } roundWorld;
+
+    // Copies: their makers needn't keep the originals.
+    std::unique_ptr<Bitmap> progressImage;
+    std::vector<std::unique_ptr<Bitmap>> shownBitmaps;
 
     struct {
         bool shown = false;
@@ -165,11 +240,12 @@ private:
     } progress;
 
     bool vsyncPaused = false;
-    bool deviceLost = false;
     uint64_t firstPresentFailure = 0;  // milliseconds; 0: none
-    uint64_t lastRecovery = 0;
+    uint64_t nextRecovery = 0;
     uint64_t settledAt = 0;
 
+    Point transitionSize;  // of the captured picture
+    bool presentingTransition = false;
     std::string transitionSprite;
     Gallery* transitionGallery = nullptr;
 };

@@ -45,6 +45,24 @@ void WindowDisplayEngine::BeginProgress(int totalSteps) {
     UpdateVSync();
 }
 
+void WindowDisplayEngine::PresentProgressScreen() {
+    if (!HasRenderer() || !CanRender()) return;
+    BindWindow(1);
+    if (snapshotInUse) {
+        ShowSnapshot();
+    } else {
+        Clear();
+    }
+    for (const auto& bitmap : shownBitmaps) {
+        DrawBitmap(bitmap->position, *bitmap);
+    }
+    const int columns = GetProgressColumns();
+    if (columns > 0) DrawColumns(*progressImage, columns);
+    ApplyCRTMask();
+    DrawScreenTint();
+    Present({});
+}
+
 int WindowDisplayEngine::GetProgressColumns() const {
     if (!progressImage || !progress.shown || progress.total <= 0) return 0;
     const int64_t columns = int64_t{progress.current} * progressImage->width / progress.total;

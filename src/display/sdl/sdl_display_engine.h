@@ -10,7 +10,6 @@
 #include "display/sdl/sdl_texture.h"
 #include "display/texture_pixels.h"
 #include "display/window_display_engine.h"
-#include "platform/video_memory.h"
 
 // Draws through SDL's 2D renderer: the engine for machines whose graphics card can do no more.
 class SDLDisplayEngine : public WindowDisplayEngine {
@@ -19,20 +18,10 @@ public:
 
     const char* GetBackendName() const override { return "SDL_Render"; }
     std::string GetRendererDescription() const override;
-    uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
-    uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
-    uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
-    bool IsUnifiedMemory() const override { return memory.unified; }
-    bool IsAdapterMatchExact() const override { return memory.exact; }
+    // No graphics card is at work.
+    bool IsSoftware() const;
     void WindowToRenderCoords(float x, float y, float& outX, float& outY) const override;
     void RenderToWindowCoords(float x, float y, float& outX, float& outY) const override;
-
-    void RenderView(Background& background, const DrawableObjectHandler& view, bool doNotFinish,
-                    RenderTarget* target) override;
-    void RenderFrame(const DrawableObjectHandler* view) override;
-    void SetFading(bool fading) override { roundWorld.wanted = fading; }
-    bool IsFading() const override { return roundWorld.wanted || roundWorld.visible; }
-    void FillOutsideRect(int width, int height) override;
 
     void DrawBitmap(Point position, Bitmap& bitmap) override;
     void DrawImageWithOptions(Point position, Bitmap& bitmap, const DrawOptions& options) override;
@@ -49,13 +38,8 @@ public:
     void DestroyRenderTarget(RenderTarget*& target) override;
     bool DrawRenderTarget(const Rect& destination, RenderTarget* target, const Rect& source,
                           TargetBlend blend) override;
-    bool ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& pixels, int& width,
-                            int& height) override;
     bool ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& pixels, int& width,
                             int& height) override;
-
-    void CaptureTransitionFrame() override;
-    void ReleaseTransitionFrame() override;
 
     void ReleaseTexture(BitmapTexture*& texture) override;
     void EvictIdleTextures() override;
@@ -82,17 +66,19 @@ private:
     int GetMaxTextureSize() const override;
     void ApplyLayout(bool letterbox) override;
     void ClearWindow() override;
-    void Clear();
+    Point GetOutputSize() const override;
     void ReportShader(const std::string& name);
 
     // --- Frames ---
-    void BeginFrame(const DrawableObjectHandler& view, bool doNotFinish);
-    bool WantsSnapshot(bool doNotFinish) const;
-    bool BindSnapshot();
-    void ShowSnapshot();
-    void ShowRoundWorld();
-    void WriteWindowSnapshot();
-    void CountFrame();
+    bool BindSnapshot() override;
+    Point GetSnapshotSize() const override { return {snapshot.width, snapshot.height}; }
+    void BindWindow(float scale) override;
+    bool DrawInto(RenderTarget& target, const std::function<void()>& draw) override;
+    void Clear() override;
+    void FillBlack(const std::vector<FloatRect>& areas) override;
+    void ShowSnapshot() override;
+    void ShowRoundWorld(int squeezed) override;
+    void Present(const std::string& pictureFile) override;
 
     // --- Drawing ---
     struct Placed;
@@ -109,17 +95,16 @@ private:
     SDLTexture CreateTexture(SDL_TextureAccess access, int width, int height);
     // Gives the canvas a size. What was drawn on it is lost when it had another one.
     bool Fit(SDLCanvas& canvas, int width, int height);
-    bool BindTarget(RenderTarget& target);
     bool ReadPixels(std::vector<uint32_t>& out, int& width, int& height);
     // Everything that the renderer holds. It comes back as it is needed.
     void DropTextures();
     void ForgetBitmaps();
 
     // --- Transitions and progress ---
-    Point OpenTransition() override;
-    void PresentTransitionStep(const TransitionStep& step) override;
-    void PresentProgressScreen() override;
-    bool CopySnapshot(SDLCanvas& copy);
+    bool KeepSnapshot(TransitionStep::Piece::Picture as) override;
+    void ForgetSnapshots(bool butTheSnapshot) override;
+    void DrawTransitionStep(const TransitionStep& step) override;
+    void DrawColumns(Bitmap& bitmap, int columns) override;
 
     // --- Effects over the whole picture ---
     // The size of the window in pixels, and whatever else the overlay depends on.
@@ -131,32 +116,14 @@ private:
     template <class Make>
     bool DrawOverlay(Overlay& overlay, const OverlayKey& key, SDL_BlendMode blend, Make make);
     void ApplyCRTGain();
-    void ApplyCRTMask();
-    void DrawScreenTint();
+    void ApplyCRTMask() override;
+    void DrawScreenTint() override;
 
     SDL_Renderer* renderer = nullptr;
-    VideoMemory memory;
 
-    // The world is drawn into the snapshot when something is to be done with the whole picture, and
-    // else straight into the window.
     SDLCanvas snapshot;
-    bool snapshotInUse = false;
-    const DrawableObjectHandler* currentView = nullptr;
-    Point worldSeen;         // by the window, in world pixels
-    uint64_t frameTime = 0;  // milliseconds
-    bool presentingTransition = false;
-
     SDLCanvas oldFrame;
     SDLCanvas newFrame;
-    bool transitionCaptured = false;
-
-    // The world squeezed into a circle: from 0, the whole window, to 100.
-    struct {
-        bool wanted = false;
-        bool visible = false;
-        double progress = 0;
-        uint64_t lastFrame = 0;
-    } roundWorld;
 
     std::unordered_set<Texture*> textures;
     std::unordered_set<Target*> targets;
@@ -172,21 +139,4 @@ private:
     Overlay strands;
     bool strandsReported = false;
     bool shadersReported = false;
-
-    struct Stats {
-        double frames = 0;
-        double frameMs = 0;
-        double presentMs = 0;
-        double tiles = 0;
-        double visible = 0;
-        double drawn = 0;
-        double targetViews = 0;
-        double created = 0;
-        double uploaded = 0;
-        double uploadedBytes = 0;
-        double prepareMs = 0;
-        double uploadMs = 0;
-        double effects = 0;
-    } stats;
-    uint64_t frameStart = 0;  // nanoseconds
 };
