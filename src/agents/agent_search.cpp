@@ -102,6 +102,13 @@ bool AgentManager::FindNeighbours(const Agent& viewer, const Classifier& pattern
     return true;
 }
 
+void AgentManager::CollectNearAgents(const Agent& viewer, std::vector<Agent*>& near) const {
+    near.clear();
+    if (FindNeighbours(viewer, {}, near)) return;
+    near.clear();
+    VisitMatches({}, [&](Agent& agent) { near.push_back(&agent); });
+}
+
 void AgentManager::FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
                                      const Classifier& pattern) const {
     Agent& eye = viewer.GetAgentReference();
@@ -142,7 +149,8 @@ AgentHandle AgentManager::FindTopmostAgentAt(Vector2 point, const AgentHandle& a
         }
         const std::int32_t plane = agent->GetPlane(0);
         if (plane <= bestPlane) continue;
-        if (agent->HitTest(agent->screenLayer == 1 ? screenPoint : point, false)) {
+        if (agent->HitTest(agent->screenLayer == ScreenLayer::Screen ? screenPoint : point,
+                           false)) {
             best = agent;
             bestPlane = plane;
         }

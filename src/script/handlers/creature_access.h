@@ -7,8 +7,14 @@
 // TARG of a command for creatures, which most of these take behind their operands.
 inline Creature& RequireCreatureTarg(VEXOMachine& machine) {
     machine.RequireTarg();
-    if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(62);
+    if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(RunError::NotCreature);
     return machine.GetTarg().GetCreatureAgentReference();
+}
+
+// The event that the running script answers, or -1.
+inline std::int32_t GetRunningEvent(const VEXOMachine& machine) {
+    const ScriptHandle& script = machine.GetScript();
+    return script ? static_cast<std::int32_t>(script->classifier.event) : -1;
 }
 
 // What a new creature comes from. It is checked behind the last operand of the command.
@@ -22,10 +28,10 @@ inline CreatureOrigin FetchCreatureOrigin(VEXOMachine& machine) {
     return origin;
 }
 inline void CheckCreatureOrigin(const CreatureOrigin& origin) {
-    if (!origin.geneAgent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!origin.geneAgent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     const GenomeStore& genomes = origin.geneAgent.GetAgentReference().GetGenomeStore();
     // The genome in slot 0 is that of the agent itself.
     if (origin.geneSlot <= 0 || genomes.GetSlot(origin.geneSlot).empty()) {
-        VEXOMachine::ThrowRunError(91);
+        VEXOMachine::ThrowRunError(RunError::NoGenome);
     }
 }
