@@ -1,9 +1,10 @@
+#include "app/app.h"
+
 #include <iostream>
 #include <memory>
 #include <string>
 #include <utility>
 
-#include "app/app.h"
 #include "display/display_engine.h"
 #include "display/gpu/gpu_display_engine.h"
 #include "display/main_camera.h"

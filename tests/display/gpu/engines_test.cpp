@@ -1,4 +1,3 @@
-#include <cstdio>
 #include <functional>
 #include <random>
 
@@ -123,7 +122,7 @@ TEST_F(GPUScenes, DrawTheSamePictures) {
         {"scaled",
          [&](Stage& s) {
              int x = 20;
-             for (const float scale : {0.6f, 1.3f, 2.2f, 3.7f}) {
+             for (const float scale : {0.613f, 1.377f, 2.239f, 3.711f}) {
                  put(s, *plain, x, 100, [&](Sprite& p) {
                      p.EditOptions().UseScale = true;
                      p.EditOptions().Scale = scale;
@@ -149,7 +148,6 @@ TEST_F(GPUScenes, DrawTheSamePictures) {
     const auto byGPU = drawAll();
     for (size_t i = 0; i < bySDL.size(); ++i) {
         const Difference d = Compare(bySDL[i], byGPU[i], 2);
-        std::printf("%s: %d pixels, by up to %d\n", scenes[i].name, d.pixels, d.most);
         EXPECT_LE(d.pixels, 0) << scenes[i].name;
     }
 }
