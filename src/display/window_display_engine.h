@@ -157,6 +157,9 @@ protected:
     void UpdateVSync();
     // Counts the frame, or notes the failure: when these go on, the device is taken for lost.
     void OnPresent(bool succeeded, const char* failure);
+    // Readies the pictures of a transition. Their size; 0, 0 when there is nothing to play.
+    Point OpenTransition();
+    void PresentTransitionStep(const TransitionStep& step);
     // What there is for pictures. A frame of the world may take a part of it when it is zoomed out.
     void SetVideoMemory(const VideoMemory& found);
     void WritePicture(const std::string& path, const std::vector<uint32_t>& pixels, Point size);
@@ -181,9 +184,6 @@ private:
     bool WantsSnapshot(bool doNotFinish) const;
     void AdvanceRoundWorld();
     void CountFrame();
-    // Readies the pictures of a transition. Their size; 0, 0 when there is nothing to play.
-    Point OpenTransition();
-    void PresentTransitionStep(const TransitionStep& step);
     // Shows the world as it was last drawn, what ShowBitmapNow added, and the bar.
     void PresentProgressScreen();
     // The part of the bar that is filled, in pixels of its image.

@@ -122,7 +122,11 @@ protected:
         const std::string path = folder.Path("window.png");
         Engine().SetWindowSnapshotPath(path);
         Camera().Render(0, false, true);
-        const std::string file = folder.Read("window.png");
+        return ReadPicture("window.png");
+    }
+
+    Picture ReadPicture(const std::string& name) {
+        const std::string file = folder.Read(name);
         Picture picture;
         uint32_t width = 0, height = 0;
         const auto pixels =

@@ -12,6 +12,7 @@
 
 void GPUDisplayEngine::RenderView(Background& background, const DrawableObjectHandler& view,
                                   bool doNotFinish, RenderTarget* target) {
+    if (deviceLost) return;
     if (!target) {
         // A view that was drawn but not shown.
         if (!batcher.IsEmpty()) Flush();
@@ -173,6 +174,7 @@ void GPUDisplayEngine::DrawScreenTint() {
 // --- The way to the window ---
 
 void GPUDisplayEngine::Present(const std::string& pictureFile) {
+    if (deviceLost) return batcher.Reset();
     SDL_GPUCommandBuffer* commands = device.BeginCommands();
     GPUBatcher::Window screen;
     screen.format = device.GetWindowFormat();

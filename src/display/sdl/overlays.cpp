@@ -23,6 +23,7 @@ public:
             output.picture = {shown.x, shown.y, shown.w, shown.h};
         }
         SDL_SetRenderLogicalPresentation(renderer, 0, 0, SDL_LOGICAL_PRESENTATION_DISABLED);
+        SDL_SetRenderViewport(renderer, nullptr);
         SDL_SetRenderScale(renderer, 1, 1);
         SDL_SetRenderClipRect(renderer, nullptr);
     }
