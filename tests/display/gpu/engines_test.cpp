@@ -373,3 +373,34 @@ TEST_F(GPUScenes, TellTheCardNothingTwice) {
         << lines;
     stage.clear();
 }
+
+TEST_F(GPUScenes, GoOnWhateverHappensToTheWindow) {
+    Use<GPUDisplayEngine>({800, 600});
+    Put(*large, 0, 0);
+    SDL_Window* const window = Engine().GetWindow();
+    SDL_HideWindow(window);
+    SDL_SyncWindow(window);
+    EXPECT_FALSE(Engine().CanRender());
+    Camera().Render(0, false, true);
+    Engine().RenderFrame(nullptr);
+    SDL_ShowWindow(window);
+    // The engine hears of the new size only later.
+    SDL_SetWindowSize(window, 500, 400);
+    SDL_SyncWindow(window);
+    Camera().Render(0, false, true);
+    Engine().OnWindowResized(500, 400);
+    EXPECT_EQ(RenderWindow().width, 500);
+
+    Engine().MarkDeviceLost();
+    Engine().PollDeviceRecovery();
+    EXPECT_NE(RenderWindow().At(1, 1), 0u);
+    // A device that goes again at once isn't tried at once again.
+    Engine().MarkDeviceLost();
+    Engine().PollDeviceRecovery();
+    EXPECT_FALSE(Engine().CanRender());
+    Camera().Render(0, false, true);
+    SDL_Delay(1000);
+    Engine().PollDeviceRecovery();
+    EXPECT_EQ(RenderWindow().width, 500);
+    stage.clear();
+}

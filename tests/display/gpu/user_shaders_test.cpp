@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <random>
 
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
@@ -159,4 +160,34 @@ TEST_F(GPUShaders, AreNamedAndDrawnPlainWhenTheyAreBad) {
     MakeShader("bad", "void main() { result = vec4(0, 1, 0, 1); }");
     EXPECT_TRUE(Engine().LoadShaderPack("bad"));
     EXPECT_EQ(RenderWindow().At(12, 12), green);
+}
+
+// A driver trusts the code that it is given, and some of it would end the process.
+TEST_F(GPUShaders, SurviveDamage) {
+    MakeShader("whole",
+               "#define QVSHAD_SCENE\n"
+               "void main() {\n"
+               "    vec4 sum = spriteAt(uv);\n"
+               "    for (int i = 0; i < 4; ++i) sum += sceneAt(vec2(i, param(i)));\n"
+               "    result = sum / 5.0;\n"
+               "}");
+    const std::string whole = folder.Read("Shaders/whole.qvshad");
+    constexpr size_t codeStart = 24 + 3 * 12 + 5 * 4;
+    const size_t codeSize = ShaderPack::Load("whole")->spirv.size() - codeStart;
+    sprite.EditShader().name = "damaged";
+    std::mt19937 random(3);
+    constexpr int rounds = 150;
+    int refused = 0;
+    testing::internal::CaptureStderr();
+    for (int round = 0; round < rounds; ++round) {
+        std::string damaged = whole;
+        damaged[codeStart + random() % codeSize] = static_cast<char>(random());
+        folder.Write("Shaders/damaged.qvshad", damaged);
+        Engine().ReloadShaderPacks();
+        if (!Engine().LoadShaderPack("damaged")) ++refused;
+        Camera().Render(0, false, true);
+    }
+    testing::internal::GetCapturedStderr();
+    EXPECT_GT(refused, rounds / 2);
+    EXPECT_LT(refused, rounds);
 }
