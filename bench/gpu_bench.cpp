@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int spriteCount = 5000;
+constexpr int pageSide = 2048;
 
 void DrawSpritesOnGPU(benchmark::State& state) {
     const BenchWindow window(std::make_unique<GPUDisplayEngine>());
@@ -27,6 +28,7 @@ BENCHMARK(DrawSpritesOnGPU)
     ->Arg(1)
     ->Arg(2000)
     ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
     ->UseRealTime();
 
 // The same quads in the same order by a program that does nothing else.
@@ -41,7 +43,7 @@ public:
         info = {SDL_GPU_BUFFERUSAGE_INDEX, spriteCount * 6 * sizeof(uint32_t), 0};
         indices = {SDL_CreateGPUBuffer(device.Get(), &info), {device.Get()}};
         transfer = device.CreateTransferBuffer(spriteCount * 4 * sizeof(QuadVertex));
-        picture = device.CreateTexture({spriteSide, spriteSide}, false);
+        picture = device.CreateTexture({pageSide, pageSide}, false);
         SDL_GPUSamplerCreateInfo nearest{};
         sampler = {SDL_CreateGPUSampler(device.Get(), &nearest), {device.Get()}};
         std::vector<uint32_t> corners;
@@ -56,25 +58,31 @@ public:
         isReady = true;
     }
 
-    void Draw(const Crowd& crowd) {
+    // Pictures stand on the page in the order of their numbers.
+    void Draw(const Crowd& crowd, const std::vector<int>& pictures) {
+        constexpr int columns = pageSide / spriteSide;
+        constexpr float part = static_cast<float>(spriteSide) / pageSide;
         corners.clear();
-        for (const auto& sprite : crowd.sprites) {
+        for (size_t i = 0; i < pictures.size(); ++i) {
+            const auto& sprite = crowd.sprites[i];
+            const float left = static_cast<float>(pictures[i] % columns) * part;
+            const float top = static_cast<float>(pictures[i] / columns) * part;
             const auto x = static_cast<float>(sprite->Bounds().left);
             const auto y = static_cast<float>(sprite->Bounds().top);
             for (int corner = 0; corner < 4; ++corner) {
                 const auto u = static_cast<float>(corner & 1), v = static_cast<float>(corner >> 1);
                 corners.push_back({x + u * spriteSide,
                                    y + v * spriteSide,
-                                   u,
-                                   v,
+                                   left + u * part,
+                                   top + v * part,
                                    0xFFFFFFFF,
                                    0,
                                    0,
                                    {0, 0},
-                                   0,
-                                   0,
-                                   1,
-                                   1});
+                                   left,
+                                   top,
+                                   left + part,
+                                   top + part});
             }
         }
         SDL_GPUCommandBuffer* commands = device.BeginCommands();
@@ -95,8 +103,8 @@ public:
         const float place[] = {1, 1, 0, 0, static_cast<float>(width), static_cast<float>(height),
                                0, 0};
         SDL_PushGPUVertexUniformData(commands, 0, place, sizeof place);
-        const std::array<float, 264> numbers = {1.0f / spriteSide, 1.0f / spriteSide, spriteSide,
-                                                spriteSide};
+        const std::array<float, 264> numbers = {1.0f / pageSide, 1.0f / pageSide, pageSide,
+                                                pageSide};
         SDL_PushGPUFragmentUniformData(commands, 0, numbers.data(), sizeof numbers);
         SDL_DrawGPUIndexedPrimitives(pass, spriteCount * 6, 1, 0, 0, 0);
         SDL_EndGPURenderPass(pass);
@@ -134,14 +142,25 @@ void DrawSameQuadsByHand(benchmark::State& state) {
         BareProgram program(window);
         if (!program.isReady) return state.SkipWithError("no graphics card");
         const Crowd crowd(spriteCount, 1560, 1160, 1);
+        std::mt19937 random(2);
+        std::vector<int> pictures;
+        for (int i = 0; i < spriteCount; ++i) {
+            pictures.push_back(static_cast<int>(random() % static_cast<unsigned>(state.range(0))));
+        }
         for (auto _ : state) {
-            program.Draw(crowd);
+            program.Draw(crowd, pictures);
         }
     }
     SDL_DestroyWindow(window);
     SDL_Quit();
 }
-BENCHMARK(DrawSameQuadsByHand)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(DrawSameQuadsByHand)
+    ->ArgName("pictures")
+    ->Arg(1)
+    ->Arg(2000)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 
 // From the call to the list of what goes to the card.
 void RecordQuads(benchmark::State& state) {
@@ -149,9 +168,13 @@ void RecordQuads(benchmark::State& state) {
     if (!window.isOpen) return state.SkipWithError("no graphics card");
     Crowd crowd(spriteCount, 1560, 1160);
     DisplayEngine& engine = DisplayEngine::Instance();
+    std::vector<std::pair<Point, Bitmap*>> pictures;
+    for (const auto& sprite : crowd.sprites) {
+        pictures.push_back({{sprite->Bounds().left, sprite->Bounds().top}, sprite->GetBitmap()});
+    }
     for (auto _ : state) {
-        for (const auto& sprite : crowd.sprites) {
-            engine.DrawImage({sprite->Bounds().left, sprite->Bounds().top}, *sprite->GetBitmap());
+        for (const auto& [position, bitmap] : pictures) {
+            engine.DrawImage(position, *bitmap);
         }
         state.PauseTiming();
         engine.RenderFrame(nullptr);
@@ -160,7 +183,7 @@ void RecordQuads(benchmark::State& state) {
     state.counters["per quad"] = benchmark::Counter(
         spriteCount, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
-BENCHMARK(RecordQuads)->Unit(benchmark::kMicrosecond);
+BENCHMARK(RecordQuads)->Unit(benchmark::kMicrosecond)->Iterations(50);
 
 // When a crowd turns round, all its pictures are new at once. Beside it, the same frame again.
 void DrawNewPictures(benchmark::State& state) {
@@ -183,7 +206,9 @@ BENCHMARK(DrawNewPictures)
     ->ArgName("new")
     ->Arg(0)
     ->Arg(1)
+    ->Iterations(30)
     ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
     ->UseRealTime();
 
 }  // namespace

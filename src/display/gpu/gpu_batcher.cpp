@@ -80,7 +80,7 @@ void GPUBatcher::Close() {
 }
 
 void GPUBatcher::Reset() {
-    vertices.clear();
+    vertexCount = 0;
     commands.clear();
     places.clear();
     params.clear();
@@ -151,7 +151,7 @@ GPUBatcher::Look GPUBatcher::MakeLook(What what) {
 void GPUBatcher::Clear(uint8_t alpha) {
     Look look = MakeLook(What::Clear);
     look.params = alpha;
-    commands.push_back({look, static_cast<uint32_t>(vertices.size()), 0});
+    commands.push_back({look, static_cast<uint32_t>(vertexCount), 0});
 }
 
 void GPUBatcher::AddVertices(const Quad& quad) {
@@ -175,9 +175,9 @@ void GPUBatcher::AddVertices(const Quad& quad) {
     const float y2 = to.y + to.height + quad.marginBottom * to.height;
 
     const uint8_t silhouette = quad.silhouette ? 1 : 0, tintOfQuad = GetTintNumber();
-    const size_t first = vertices.size();
-    vertices.resize(first + 4);
-    QuadVertex* corner = &vertices[first];
+    if (vertexCount == vertices.size()) vertices.resize(std::max<size_t>(vertexCount * 2, 4096));
+    QuadVertex* corner = &vertices[vertexCount];
+    vertexCount += 4;
     const auto put = [&](float x, float y, float u, float v) {
         *corner++ = {x,          y,      u,    v,   quad.colour, silhouette,
                      tintOfQuad, {0, 0}, left, top, right,       bottom};
@@ -209,7 +209,7 @@ void GPUBatcher::Append(const Look& look) {
         ++commands.back().quads;
         return;
     }
-    commands.push_back({look, static_cast<uint32_t>(vertices.size() - 4), 1});
+    commands.push_back({look, static_cast<uint32_t>(vertexCount - 4), 1});
 }
 
 void GPUBatcher::Add(const Quad& quad) {
@@ -246,7 +246,7 @@ void GPUBatcher::AddEffect(PipelineKind kind, BlendMode blend, const FloatRect& 
     look.textureSize = picture.size;
     look.params = static_cast<uint32_t>(params.size());
     params.push_back(with);
-    commands.push_back({look, static_cast<uint32_t>(vertices.size() - 4), 1});
+    commands.push_back({look, static_cast<uint32_t>(vertexCount - 4), 1});
 }
 
 void GPUBatcher::MarkScene(const FloatRect& area, uint8_t alpha) {
@@ -259,12 +259,12 @@ void GPUBatcher::MarkScene(const FloatRect& area, uint8_t alpha) {
     look.blend = BlendMode::AlphaOnly;
     look.texture = quad.region.texture;
     look.textureSize = quad.region.size;
-    commands.push_back({look, static_cast<uint32_t>(vertices.size() - 4), 1});
+    commands.push_back({look, static_cast<uint32_t>(vertexCount - 4), 1});
 }
 
 bool GPUBatcher::UploadVertices(SDL_GPUCommandBuffer* to) {
     constexpr size_t least = 65536, limit = size_t{1} << 32;
-    const size_t size = vertices.size() * sizeof(QuadVertex);
+    const size_t size = vertexCount * sizeof(QuadVertex);
     if (size == 0) return true;
     if (size >= limit) return SDL_SetError("GPU vertex buffer request exceeds 4 GiB");
     if (size > vertexBufferSize) {

@@ -158,7 +158,8 @@ private:
     bool readsScene = false;
 
     // The frame
-    std::vector<QuadVertex> vertices;
+    std::vector<QuadVertex> vertices;  // the first of them; the rest waits for its turn
+    size_t vertexCount = 0;
     std::vector<Command> commands;
     std::vector<DrawPlace> places;
     std::vector<TintBlock> tintBlocks;

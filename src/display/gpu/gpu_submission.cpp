@@ -123,7 +123,7 @@ private:
         }
         passTarget = target.texture;
         ++batcher.stats.passes;
-        if (batcher.vertices.empty()) return true;
+        if (batcher.vertexCount == 0) return true;
         const SDL_GPUBufferBinding corners = {batcher.vertexBuffer.get(), 0};
         const SDL_GPUBufferBinding indices = {batcher.indexBuffer.get(), 0};
         SDL_BindGPUVertexBuffers(pass, 0, &corners, 1);
