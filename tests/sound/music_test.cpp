@@ -90,7 +90,7 @@ TEST(MusicScript, TellsWhatIsWrong) {
 
 // Voices count how often they are chosen.
 TEST(MusicTrack, ChoosesVoicesByBeatAndCondition) {
-    RandomGenerator::Seed(0);
+    RandomGenerator::Seed(1);
     MusicUpdatable music;
     MusicScore score;
     ReadMusicScript(
