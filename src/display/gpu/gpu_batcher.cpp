@@ -219,6 +219,9 @@ void GPUBatcher::Add(const Quad& quad) {
     look.blend = quad.blend;
     look.filter = quad.filter;
     look.shrinksSmoothly = shrinksSmoothly && !quad.region.mipmapped;
+    if (look.filter == ScaleMethod::PixelArt || look.shrinksSmoothly) {
+        look.kind = PipelineKind::ScaledSprite;
+    }
     look.tints = static_cast<uint32_t>(tintBlocks.size() - 1);
     look.texture = quad.region.texture;
     look.textureSize = quad.region.size;

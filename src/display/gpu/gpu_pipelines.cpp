@@ -13,6 +13,7 @@
 #include "shaders/crt_frag.h"
 #include "shaders/quad_vert.h"
 #include "shaders/roundworld_frag.h"
+#include "shaders/scaled_frag.h"
 #include "shaders/sprite_frag.h"
 #include "shaders/stripes_frag.h"
 #include "shaders/unpremult_frag.h"
@@ -35,6 +36,7 @@ const BuiltinShader builtinShaders[] = {
      1,
      {BlendMode::Blend, BlendMode::Add, BlendMode::Modulate, BlendMode::Opaque, BlendMode::Max,
       BlendMode::AlphaOnly}},
+    {"scaled", scaled_frag, 1, 1, {BlendMode::Blend, BlendMode::Add, BlendMode::Opaque}},
     {"crt", crt_frag, 0, 1, {BlendMode::Modulate}},
     {"roundworld", roundworld_frag, 1, 1, {BlendMode::Opaque}},
     {"stripes", stripes_frag, 0, 1, {BlendMode::Blend}},

@@ -9,7 +9,15 @@
 #include "display/gpu/gpu_device.h"
 
 // What a quad is drawn with.
-enum class PipelineKind : uint8_t { Sprite, CRT, RoundWorld, Stripes, Unpremultiply, Custom };
+enum class PipelineKind : uint8_t {
+    Sprite,
+    ScaledSprite,
+    CRT,
+    RoundWorld,
+    Stripes,
+    Unpremultiply,
+    Custom
+};
 
 // How it is laid over what is there. AlphaOnly leaves the colours alone.
 enum class BlendMode : uint8_t { Blend, Add, Modulate, Opaque, Max, AlphaOnly };
@@ -63,7 +71,7 @@ private:
 
     GPUDevice* device = nullptr;
     GPUShader vertexShader;
-    std::array<GPUShader, 5> fragmentShaders;
+    std::array<GPUShader, 6> fragmentShaders;
     std::unordered_map<uint64_t, GPUPipeline> made;  // null where that failed
     std::vector<Pack> packs;
     std::unordered_map<std::string, uint16_t> numbers;

@@ -92,7 +92,7 @@ private:
                 ? nullptr
                 : batcher.pipelines.Get(kind, command.look.blend, target.format, pack);
         if (!wanted && kind == PipelineKind::Custom) {
-            kind = PipelineKind::Sprite;
+            kind = PipelineKind::ScaledSprite;
             wanted = batcher.pipelines.Get(kind, command.look.blend, target.format);
         }
         if (!wanted) return true;
@@ -174,10 +174,11 @@ private:
         look.blend = BlendMode::Blend;
         look.texture = nullptr;
         if (kind != PipelineKind::Custom) look.place = 0;
-        if (kind == PipelineKind::Sprite) look.params = 0;
+        const bool isSprite = kind == PipelineKind::Sprite || kind == PipelineKind::ScaledSprite;
+        if (isSprite) look.params = 0;
         if (pushed && *pushed == look) return;
         pushed = look;
-        if (kind == PipelineKind::Sprite) {
+        if (isSprite) {
             const SpriteBlock block = MakeSpriteBlock(look);
             SDL_PushGPUFragmentUniformData(commands, 0, &block, sizeof block);
         } else if (kind == PipelineKind::Custom) {

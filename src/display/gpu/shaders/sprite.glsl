@@ -61,6 +61,9 @@ bool isInsideSprite(vec2 at) {
 // The picture there, transparent outside of it. Call it before any discard and any branch: it looks
 // at neighbouring pixels.
 vec4 spriteAt(vec2 at) {
+#ifdef SIMPLE_SPRITE
+    vec4 texel = texture(image, at);
+#else
     // A little more than 1, for textures that are drawn at their own size may seem larger.
     const float itsOwnSize = 1.001;
     vec2 footprint = fwidth(at) * texelSize.zw;
@@ -68,6 +71,7 @@ vec4 spriteAt(vec2 at) {
     if (drawing.w > 0.5 && max(footprint.x, footprint.y) > itsOwnSize) {
         texel = sampleBoxMinified(at, footprint);
     }
+#endif
     if (!isInsideSprite(at)) return vec4(0.0);
     texel = applyTint(texel);
     return extra.x == 1u ? vec4(color.rgb, texel.a * color.a) : texel * color;
