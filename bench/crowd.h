@@ -11,9 +11,9 @@
 
 constexpr int spriteSide = 40;
 
-inline std::unique_ptr<Bitmap> MakeBitmap(uint16_t colour) {
-    constexpr size_t area = spriteSide * spriteSide;
-    auto pixels = std::make_unique<uint16_t[]>(area);
+inline std::unique_ptr<Bitmap> MakeBitmap(std::uint16_t colour) {
+    constexpr std::size_t area = spriteSide * spriteSide;
+    auto pixels = std::make_unique<std::uint16_t[]>(area);
     std::fill_n(pixels.get(), area, colour);
     auto bitmap = std::make_unique<Bitmap>();
     bitmap->width = bitmap->height = spriteSide;
@@ -25,7 +25,7 @@ inline std::unique_ptr<Bitmap> MakeBitmap(uint16_t colour) {
 struct Crowd {
     Crowd(int count, int width, int height, int bitmapCount = 50) : random(1) {
         for (int i = 0; i < bitmapCount; ++i) {
-            bitmaps.push_back(MakeBitmap(static_cast<uint16_t>(0x1234 + i * 977)));
+            bitmaps.push_back(MakeBitmap(static_cast<std::uint16_t>(0x1234 + i * 977)));
         }
         for (int i = 0; i < count; ++i) {
             auto sprite = std::make_unique<Sprite>();
@@ -52,5 +52,5 @@ struct Crowd {
     std::mt19937 random;
     std::vector<std::unique_ptr<Bitmap>> bitmaps;
     std::vector<std::unique_ptr<Sprite>> sprites;
-    size_t next = 0;
+    std::size_t next = 0;
 };

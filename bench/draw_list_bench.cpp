@@ -46,8 +46,8 @@ void DrawSameTexturesByHand(benchmark::State& state) {
     SDL_Renderer* renderer = SDL_GetRenderer(DisplayEngine::Instance().GetWindow());
     std::mt19937 random(1);
     std::vector<SDL_Texture*> textures;
-    for (uint16_t i = 0; i < 50; ++i) {
-        const std::vector<uint32_t> pixels(spriteSide * spriteSide, 0xFF000000 | (i * 77777u));
+    for (std::uint16_t i = 0; i < 50; ++i) {
+        const std::vector<std::uint32_t> pixels(spriteSide * spriteSide, 0xFF000000 | (i * 77777u));
         SDL_Texture* texture = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGBA32,
                                                  SDL_TEXTUREACCESS_STATIC, spriteSide, spriteSide);
         SDL_UpdateTexture(texture, nullptr, pixels.data(), spriteSide * 4);

@@ -40,20 +40,20 @@ public:
         SDL_GPUBufferCreateInfo info = {SDL_GPU_BUFFERUSAGE_VERTEX,
                                         spriteCount * 4 * sizeof(QuadVertex), 0};
         vertices = {SDL_CreateGPUBuffer(device.Get(), &info), {device.Get()}};
-        info = {SDL_GPU_BUFFERUSAGE_INDEX, spriteCount * 6 * sizeof(uint32_t), 0};
+        info = {SDL_GPU_BUFFERUSAGE_INDEX, spriteCount * 6 * sizeof(std::uint32_t), 0};
         indices = {SDL_CreateGPUBuffer(device.Get(), &info), {device.Get()}};
         transfer = device.CreateTransferBuffer(spriteCount * 4 * sizeof(QuadVertex));
         picture = device.CreateTexture({pageSide, pageSide}, false);
         SDL_GPUSamplerCreateInfo nearest{};
         sampler = {SDL_CreateGPUSampler(device.Get(), &nearest), {device.Get()}};
-        std::vector<uint32_t> corners;
-        for (uint32_t quad = 0; quad < spriteCount; ++quad) {
-            for (const uint32_t corner : {0, 1, 2, 2, 1, 3}) {
+        std::vector<std::uint32_t> corners;
+        for (std::uint32_t quad = 0; quad < spriteCount; ++quad) {
+            for (const std::uint32_t corner : {0, 1, 2, 2, 1, 3}) {
                 corners.push_back(quad * 4 + corner);
             }
         }
         SDL_GPUCommandBuffer* commands = device.BeginCommands();
-        Upload(commands, indices.get(), corners.data(), corners.size() * sizeof(uint32_t));
+        Upload(commands, indices.get(), corners.data(), corners.size() * sizeof(std::uint32_t));
         SDL_SubmitGPUCommandBuffer(commands);
         isReady = true;
     }
@@ -63,7 +63,7 @@ public:
         constexpr int columns = pageSide / spriteSide;
         constexpr float part = static_cast<float>(spriteSide) / pageSide;
         corners.clear();
-        for (size_t i = 0; i < pictures.size(); ++i) {
+        for (std::size_t i = 0; i < pictures.size(); ++i) {
             const auto& sprite = crowd.sprites[i];
             const float left = static_cast<float>(pictures[i] % columns) * part;
             const float top = static_cast<float>(pictures[i] / columns) * part;
@@ -88,7 +88,7 @@ public:
         SDL_GPUCommandBuffer* commands = device.BeginCommands();
         Upload(commands, vertices.get(), corners.data(), corners.size() * sizeof(QuadVertex));
         SDL_GPUColorTargetInfo target{};
-        uint32_t width = 0, height = 0;
+        std::uint32_t width = 0, height = 0;
         SDL_WaitAndAcquireGPUSwapchainTexture(commands, window, &target.texture, &width, &height);
         target.load_op = SDL_GPU_LOADOP_CLEAR;
         SDL_GPURenderPass* pass = SDL_BeginGPURenderPass(commands, &target, 1, nullptr);
@@ -114,12 +114,13 @@ public:
     bool isReady = false;
 
 private:
-    void Upload(SDL_GPUCommandBuffer* commands, SDL_GPUBuffer* to, const void* data, size_t size) {
+    void Upload(SDL_GPUCommandBuffer* commands, SDL_GPUBuffer* to, const void* data,
+                std::size_t size) {
         void* mapped = SDL_MapGPUTransferBuffer(device.Get(), transfer.get(), true);
         std::memcpy(mapped, data, size);
         SDL_UnmapGPUTransferBuffer(device.Get(), transfer.get());
         const SDL_GPUTransferBufferLocation from = {transfer.get(), 0};
-        const SDL_GPUBufferRegion region = {to, 0, static_cast<uint32_t>(size)};
+        const SDL_GPUBufferRegion region = {to, 0, static_cast<std::uint32_t>(size)};
         SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
         SDL_UploadToGPUBuffer(pass, &from, &region, true);
         SDL_EndGPUCopyPass(pass);

@@ -20,14 +20,14 @@ struct DisplaySettings {
     bool lockResolution = false;
     bool vsync = true;
     bool hardware = true;
-    uint64_t zoomSurfaceCap = 0;   // bytes; 0: by the memory there is
-    uint64_t evictionTimeout = 0;  // milliseconds until an unused texture goes; 0: never
+    std::uint64_t zoomSurfaceCap = 0;   // bytes; 0: by the memory there is
+    std::uint64_t evictionTimeout = 0;  // milliseconds until an unused texture goes; 0: never
 
     // What only the engine of the graphics card does
     bool fullQualityZoom = true;  // draws every sprite at its final size, not the picture of all
-    size_t mostAtlasPages = 16;
+    std::size_t mostAtlasPages = 16;
     bool fullscreenShaders = true;
-    size_t mostFullscreenShaders = 10;
+    std::size_t mostFullscreenShaders = 10;
 
     // Repairs made to old images when they become textures
     bool undither = false;

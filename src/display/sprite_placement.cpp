@@ -12,8 +12,8 @@ float HalfOfWhole(float length) {
 
 }  // namespace
 
-uint8_t AlphaFor(int transparency) {
-    return static_cast<uint8_t>((256 - std::clamp(transparency, 0, 256)) * 255 / 256);
+std::uint8_t AlphaFor(int transparency) {
+    return static_cast<std::uint8_t>((256 - std::clamp(transparency, 0, 256)) * 255 / 256);
 }
 
 SpritePlacement::SpritePlacement(const DrawOptions& options, float width, float height)

@@ -6,7 +6,7 @@
 #include "images/draw_options.h"
 
 // From 0, which is opaque, to 256.
-uint8_t AlphaFor(int transparency);
+std::uint8_t AlphaFor(int transparency);
 
 // What its options make of an image's size. The draw list's bounds and the engines' drawing both go
 // by this, so that they agree to the pixel.

@@ -33,12 +33,12 @@ public:
     void Shutdown() override;
     void SetStarted(bool isStarted) override { started = isStarted; }
 
-    uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
-    uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
-    uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
+    std::uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
+    std::uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
+    std::uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
     bool IsUnifiedMemory() const override { return memory.unified; }
     bool IsAdapterMatchExact() const override { return memory.exact; }
-    uint64_t GetZoomSurfaceCap() const override { return zoomSurfaceCap; }
+    std::uint64_t GetZoomSurfaceCap() const override { return zoomSurfaceCap; }
 
     SDL_Window* GetWindow() const override { return window; }
     bool IsFullscreen() const override { return fullScreen; }
@@ -76,11 +76,12 @@ public:
     float GetMeasuredFPS() const override;
     bool IsVSyncOn() const override { return pacing.IsVSyncOn(); }
     bool IsVSyncPacingTrusted() const override { return pacing.IsVSyncTrusted(); }
-    void CheckVSyncPacing(bool presented, uint64_t elapsedNs, uint64_t refreshNs) override;
-    uint64_t GetPresentedFrameCount() const override { return pacing.GetPresentedCount(); }
-    uint64_t GetRefreshIntervalNs() const override;
+    void CheckVSyncPacing(bool presented, std::uint64_t elapsedNs,
+                          std::uint64_t refreshNs) override;
+    std::uint64_t GetPresentedFrameCount() const override { return pacing.GetPresentedCount(); }
+    std::uint64_t GetRefreshIntervalNs() const override;
 
-    bool ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& pixels, int& width,
+    bool ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& pixels, int& width,
                             int& height) override;
 
     void CaptureTransitionFrame() override;
@@ -162,7 +163,8 @@ protected:
     void PresentTransitionStep(const TransitionStep& step);
     // What there is for pictures. A frame of the world may take a part of it when it is zoomed out.
     void SetVideoMemory(const VideoMemory& found);
-    void WritePicture(const std::string& path, const std::vector<uint32_t>& pixels, Point size);
+    void WritePicture(const std::string& path, const std::vector<std::uint32_t>& pixels,
+                      Point size);
     // How much of the picture the world fills, given its size on the screen.
     Vector2 GetWorldPart(Vector2 picture) const;
 
@@ -173,7 +175,7 @@ protected:
     Rect viewRect;
     Point worldViewSize;  // that of the window's view, whatever is being drawn
     bool snapshotInUse = false;
-    uint64_t frameTime = 0;  // milliseconds
+    std::uint64_t frameTime = 0;  // milliseconds
     FramePacing pacing;
     RenderStats stats;
     bool deviceLost = false;
@@ -212,18 +214,18 @@ private:
     float zoom = 1;
     float interfaceScale = 1;
     VideoMemory memory;
-    uint64_t zoomSurfaceCap = 256 << 20;
+    std::uint64_t zoomSurfaceCap = 256 << 20;
     std::string snapshotPath;
 
     const DrawableObjectHandler* currentView = nullptr;
-    uint64_t frameStart = 0;  // nanoseconds
-    Point worldSeen;          // by the window, in world pixels
+    std::uint64_t frameStart = 0;  // nanoseconds
+    Point worldSeen;               // by the window, in world pixels
     // The world squeezed into a circle: from 0, the whole window, to 100.
     struct {
         bool wanted = false;
         bool visible = false;
         double progress = 0;
-        uint64_t lastFrame = 0;
+        std::uint64_t lastFrame = 0;
     } roundWorld;
 
     // Copies: their makers needn't keep the originals.
@@ -235,14 +237,14 @@ private:
         int total = 0;
         int current = 0;
         int drawnColumns = -1;
-        uint64_t lastDraw = 0;  // this and the next in nanoseconds
-        uint64_t averageCost = 0;
+        std::uint64_t lastDraw = 0;  // this and the next in nanoseconds
+        std::uint64_t averageCost = 0;
     } progress;
 
     bool vsyncPaused = false;
-    uint64_t firstPresentFailure = 0;  // milliseconds; 0: none
-    uint64_t nextRecovery = 0;
-    uint64_t settledAt = 0;
+    std::uint64_t firstPresentFailure = 0;  // milliseconds; 0: none
+    std::uint64_t nextRecovery = 0;
+    std::uint64_t settledAt = 0;
 
     Point transitionSize;  // of the captured picture
     bool presentingTransition = false;

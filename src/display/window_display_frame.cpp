@@ -87,7 +87,7 @@ void WindowDisplayEngine::RenderFrame(const DrawableObjectHandler* view) {
     ApplyCRTMask();
     DrawScreenTint();
 
-    const uint64_t presentStart = SDL_GetTicksNS();
+    const std::uint64_t presentStart = SDL_GetTicksNS();
     Present(std::exchange(snapshotPath, {}));
     stats.presentMs += static_cast<double>(SDL_GetTicksNS() - presentStart) / 1e6;
     if (!presentingTransition) CountFrame();
@@ -97,11 +97,12 @@ void WindowDisplayEngine::RenderFrame(const DrawableObjectHandler* view) {
 void WindowDisplayEngine::AdvanceRoundWorld() {
     if (roundWorld.lastFrame != 0) {
         const double passed =
-            static_cast<double>(std::min<uint64_t>(frameTime - roundWorld.lastFrame, 250)) * 0.1;
+            static_cast<double>(std::min<std::uint64_t>(frameTime - roundWorld.lastFrame, 250)) *
+            0.1;
         roundWorld.progress =
             std::clamp(roundWorld.progress + (roundWorld.wanted ? passed : -passed), 0.0, 100.0);
     }
-    roundWorld.lastFrame = std::max<uint64_t>(frameTime, 1);
+    roundWorld.lastFrame = std::max<std::uint64_t>(frameTime, 1);
     roundWorld.visible = roundWorld.wanted || roundWorld.progress > 0;
     if (!roundWorld.visible) roundWorld.lastFrame = 0;
 }
@@ -116,8 +117,8 @@ void WindowDisplayEngine::CountFrame() {
     stats.PrintWhenDue();
 }
 
-void WindowDisplayEngine::WritePicture(const std::string& path, const std::vector<uint32_t>& pixels,
-                                       Point size) {
+void WindowDisplayEngine::WritePicture(const std::string& path,
+                                       const std::vector<std::uint32_t>& pixels, Point size) {
     if (!WritePNGFile32(path, pixels.data(), size.x, size.y)) {
         PrintError("Window snapshot write failed: ", path);
     }
@@ -133,12 +134,12 @@ Vector2 WindowDisplayEngine::GetWorldPart(Vector2 picture) const {
             fill(picture.y, worldSeen.y, logicalSize.y)};
 }
 
-bool WindowDisplayEngine::ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& out,
+bool WindowDisplayEngine::ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& out,
                                              int& width, int& height) {
-    std::vector<uint32_t> wide;
+    std::vector<std::uint32_t> wide;
     if (!ReadRenderTarget32(target, wide, width, height)) return false;
     out.resize(wide.size());
     std::transform(wide.begin(), wide.end(), out.begin(),
-                   [](uint32_t pixel) { return RGBATo565(pixel | 0xFF000000); });
+                   [](std::uint32_t pixel) { return RGBATo565(pixel | 0xFF000000); });
     return true;
 }

@@ -22,7 +22,7 @@ public:
     GPUTexture texture;
     int side;
     int users = 0;
-    uint64_t lastFrame = 0;  // in which it was drawn from
+    std::uint64_t lastFrame = 0;  // in which it was drawn from
 
 private:
     Point next;  // on the lowest shelf

@@ -9,8 +9,8 @@
 
 namespace {
 
-uint32_t White(int alpha) {
-    return PackRGBA({255, 255, 255}, static_cast<uint32_t>(alpha));
+std::uint32_t White(int alpha) {
+    return PackRGBA({255, 255, 255}, static_cast<std::uint32_t>(alpha));
 }
 
 FloatRect Moved(FloatRect area, float x, float y) {
@@ -127,7 +127,7 @@ bool GPUDisplayEngine::DrawWideOutline(const Quad& silhouette, const SpritePlace
     const Point size = {static_cast<int>(std::ceil(placement.box.x)) + 2 * margin,
                         static_cast<int>(std::ceil(placement.box.y)) + 2 * margin};
     RenderTexture* pictures[3];
-    for (size_t i = 0; i < 3; ++i) {
+    for (std::size_t i = 0; i < 3; ++i) {
         pictures[i] = GetScratch(i, size);
         if (!pictures[i]) return false;
     }
@@ -168,7 +168,7 @@ bool GPUDisplayEngine::DrawWideOutline(const Quad& silhouette, const SpritePlace
     return true;
 }
 
-RenderTexture* GPUDisplayEngine::GetScratch(size_t number, Point size) {
+RenderTexture* GPUDisplayEngine::GetScratch(std::size_t number, Point size) {
     RenderTexture& picture = scratch[number];
     // Only grows, or sprites of different sizes would have a new one made in every frame.
     const Point larger = {std::max(size.x, picture.size.x), std::max(size.y, picture.size.y)};
@@ -178,16 +178,17 @@ RenderTexture* GPUDisplayEngine::GetScratch(size_t number, Point size) {
 
 // --- Lines and areas ---
 
-void GPUDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green,
-                                uint8_t blue, uint8_t dashOn, uint8_t dashOff, uint32_t phase) {
+void GPUDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red,
+                                std::uint8_t green, std::uint8_t blue, std::uint8_t dashOn,
+                                std::uint8_t dashOff, std::uint32_t phase) {
     Point from = {x1, y1}, to = {x2, y2};
     if (!device || !GetViewRect().ClipLine(from, to)) return;
-    const uint32_t period = uint32_t{dashOn} + dashOff;
-    const uint32_t line = PackRGBA(LineColour(red, green, blue)), gap = PackRGBA({});
+    const std::uint32_t period = std::uint32_t{dashOn} + dashOff;
+    const std::uint32_t line = PackRGBA(LineColour(red, green, blue)), gap = PackRGBA({});
 
     // Pixels that lie side by side become one area.
     Point first = from, last = from;
-    uint32_t colour = 0;
+    std::uint32_t colour = 0;
     const auto fillRun = [&] {
         const auto left = static_cast<float>(std::min(first.x, last.x));
         const auto top = static_cast<float>(std::min(first.y, last.y));
@@ -196,7 +197,7 @@ void GPUDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uin
              colour);
     };
     ForEachLinePixel(from, to, [&](Point p) {
-        const uint32_t wanted = period == 0 || phase++ % period < dashOn ? line : gap;
+        const std::uint32_t wanted = period == 0 || phase++ % period < dashOn ? line : gap;
         const bool continues = wanted == colour && (p.x == first.x || p.y == first.y);
         if (!continues) {
             if (colour != 0) fillRun();
@@ -208,7 +209,7 @@ void GPUDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uin
     fillRun();
 }
 
-void GPUDisplayEngine::Fill(const FloatRect& area, uint32_t colour, BlendMode blend) {
+void GPUDisplayEngine::Fill(const FloatRect& area, std::uint32_t colour, BlendMode blend) {
     Quad quad;
     quad.region = textures.GetWhite();
     quad.to = area;

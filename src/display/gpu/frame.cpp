@@ -16,7 +16,7 @@ void GPUDisplayEngine::RenderView(Background& background, const DrawableObjectHa
     if (!target) {
         // A view that was drawn but not shown.
         if (!batcher.IsEmpty()) Flush();
-        constexpr uint64_t timeRestarts = 4'096'000;
+        constexpr std::uint64_t timeRestarts = 4'096'000;
         batcher.time = static_cast<float>(appState.runTime % timeRestarts) * 0.001f;
         textures.now = SDL_GetTicks();
         for (RenderTexture* picture : {&snapshot, &scene, &otherScene}) {
@@ -131,7 +131,7 @@ void GPUDisplayEngine::ShowSnapshot() {
     if (!settings.crt.on || settings.crt.gain <= 0) return;
     // Brings back the brightness that the mask takes.
     quad.blend = BlendMode::Add;
-    quad.colour = PackRGBA({255, 255, 255}, static_cast<uint32_t>(settings.crt.gain * 255));
+    quad.colour = PackRGBA({255, 255, 255}, static_cast<std::uint32_t>(settings.crt.gain * 255));
     batcher.Add(quad);
 }
 
@@ -178,7 +178,7 @@ void GPUDisplayEngine::Present(const std::string& pictureFile) {
     SDL_GPUCommandBuffer* commands = device.BeginCommands();
     GPUBatcher::Window screen;
     screen.format = device.GetWindowFormat();
-    uint32_t width = 0, height = 0;
+    std::uint32_t width = 0, height = 0;
     bool done = commands != nullptr;
     if (done && !SDL_WaitAndAcquireGPUSwapchainTexture(commands, window, &screen.texture, &width,
                                                        &height)) {
@@ -192,7 +192,7 @@ void GPUDisplayEngine::Present(const std::string& pictureFile) {
         done = SDL_SubmitGPUCommandBuffer(commands) && done;
     }
     EndSubmission();
-    std::vector<uint32_t> pixels;
+    std::vector<std::uint32_t> pixels;
     if (done && keepPicture && device.ReadTexture(scene.texture.get(), scene.size, pixels)) {
         WritePicture(pictureFile, pixels, scene.size);
     }

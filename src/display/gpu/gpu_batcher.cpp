@@ -20,20 +20,20 @@ GPUSampler CreateSampler(GPUDevice& device, bool smooth) {
     return {SDL_CreateGPUSampler(device.Get(), &info), {device.Get()}};
 }
 
-GPUBuffer CreateBuffer(GPUDevice& device, SDL_GPUBufferUsageFlags usage, size_t size) {
-    const SDL_GPUBufferCreateInfo info = {usage, static_cast<uint32_t>(size), 0};
+GPUBuffer CreateBuffer(GPUDevice& device, SDL_GPUBufferUsageFlags usage, std::size_t size) {
+    const SDL_GPUBufferCreateInfo info = {usage, static_cast<std::uint32_t>(size), 0};
     return {SDL_CreateGPUBuffer(device.Get(), &info), {device.Get()}};
 }
 
 // Through a transfer buffer that is large enough.
 bool FillBuffer(GPUDevice& device, SDL_GPUCommandBuffer* commands, SDL_GPUTransferBuffer* transfer,
-                SDL_GPUBuffer* buffer, const void* data, size_t size) {
+                SDL_GPUBuffer* buffer, const void* data, std::size_t size) {
     void* mapped = SDL_MapGPUTransferBuffer(device.Get(), transfer, true);
     if (!mapped) return false;
     std::memcpy(mapped, data, size);
     SDL_UnmapGPUTransferBuffer(device.Get(), transfer);
     const SDL_GPUTransferBufferLocation from = {transfer, 0};
-    const SDL_GPUBufferRegion to = {buffer, 0, static_cast<uint32_t>(size)};
+    const SDL_GPUBufferRegion to = {buffer, 0, static_cast<std::uint32_t>(size)};
     SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
     SDL_UploadToGPUBuffer(pass, &from, &to, true);
     SDL_EndGPUCopyPass(pass);
@@ -52,14 +52,14 @@ bool GPUBatcher::Open(GPUDevice& forDevice) {
 
 // Every quad is two triangles over its four corners, so one list of them serves all.
 bool GPUBatcher::FillIndexBuffer() {
-    std::vector<uint32_t> indices;
+    std::vector<std::uint32_t> indices;
     indices.reserve(quadsPerDraw * 6);
-    for (uint32_t quad = 0; quad < quadsPerDraw; ++quad) {
-        for (const uint32_t corner : {0, 1, 2, 2, 1, 3}) {
+    for (std::uint32_t quad = 0; quad < quadsPerDraw; ++quad) {
+        for (const std::uint32_t corner : {0, 1, 2, 2, 1, 3}) {
             indices.push_back(4 * quad + corner);
         }
     }
-    const size_t size = indices.size() * sizeof(uint32_t);
+    const std::size_t size = indices.size() * sizeof(std::uint32_t);
     indexBuffer = CreateBuffer(*device, SDL_GPU_BUFFERUSAGE_INDEX, size);
     const GPUTransferBuffer transfer = device->CreateTransferBuffer(size);
     SDL_GPUCommandBuffer* to = indexBuffer && transfer ? device->BeginCommands() : nullptr;
@@ -109,15 +109,15 @@ void GPUBatcher::SetShader(const UserShader& wanted) {
     shaderIsListed = false;
 }
 
-uint8_t GPUBatcher::GetTintNumber() {
-    if (tintNumber >= 0) return static_cast<uint8_t>(tintNumber);
+std::uint8_t GPUBatcher::GetTintNumber() {
+    if (tintNumber >= 0) return static_cast<std::uint8_t>(tintNumber);
     const std::array<float, 4> shift = {
         static_cast<float>(tint->redOffset), static_cast<float>(tint->greenOffset),
         static_cast<float>(tint->blueOffset), tint->rotation < 128 ? 1.0f : 0.0f};
     const std::array<float, 4> turn = {
         static_cast<float>(tint->rotationAmount), static_cast<float>(tint->rotationRest),
         static_cast<float>(tint->swapAmount), static_cast<float>(tint->swapRest)};
-    size_t number = 1;
+    std::size_t number = 1;
     while (number < tintsInLastBlock &&
            (tintBlocks.back().shifts[number] != shift || tintBlocks.back().turns[number] != turn)) {
         ++number;
@@ -132,7 +132,7 @@ uint8_t GPUBatcher::GetTintNumber() {
         ++tintsInLastBlock;
     }
     tintNumber = static_cast<int>(number);
-    return static_cast<uint8_t>(number);
+    return static_cast<std::uint8_t>(number);
 }
 
 // --- Recording ---
@@ -144,14 +144,14 @@ GPUBatcher::Look GPUBatcher::MakeLook(What what) {
     }
     Look look;
     look.what = what;
-    look.place = static_cast<uint32_t>(places.size() - 1);
+    look.place = static_cast<std::uint32_t>(places.size() - 1);
     return look;
 }
 
-void GPUBatcher::Clear(uint8_t alpha) {
+void GPUBatcher::Clear(std::uint8_t alpha) {
     Look look = MakeLook(What::Clear);
     look.params = alpha;
-    commands.push_back({look, static_cast<uint32_t>(vertexCount), 0});
+    commands.push_back({look, static_cast<std::uint32_t>(vertexCount), 0});
 }
 
 void GPUBatcher::AddVertices(const Quad& quad) {
@@ -174,8 +174,9 @@ void GPUBatcher::AddVertices(const Quad& quad) {
     const float x2 = to.x + to.width + quad.marginRight * to.width;
     const float y2 = to.y + to.height + quad.marginBottom * to.height;
 
-    const uint8_t silhouette = quad.silhouette ? 1 : 0, tintOfQuad = GetTintNumber();
-    if (vertexCount == vertices.size()) vertices.resize(std::max<size_t>(vertexCount * 2, 4096));
+    const std::uint8_t silhouette = quad.silhouette ? 1 : 0, tintOfQuad = GetTintNumber();
+    if (vertexCount == vertices.size())
+        vertices.resize(std::max<std::size_t>(vertexCount * 2, 4096));
     QuadVertex* corner = &vertices[vertexCount];
     vertexCount += 4;
     const auto put = [&](float x, float y, float u, float v) {
@@ -209,7 +210,7 @@ void GPUBatcher::Append(const Look& look) {
         ++commands.back().quads;
         return;
     }
-    commands.push_back({look, static_cast<uint32_t>(vertexCount - 4), 1});
+    commands.push_back({look, static_cast<std::uint32_t>(vertexCount - 4), 1});
 }
 
 void GPUBatcher::Add(const Quad& quad) {
@@ -222,14 +223,14 @@ void GPUBatcher::Add(const Quad& quad) {
     if (look.filter == ScaleMethod::PixelArt || look.shrinksSmoothly) {
         look.kind = PipelineKind::ScaledSprite;
     }
-    look.tints = static_cast<uint32_t>(tintBlocks.size() - 1);
+    look.tints = static_cast<std::uint32_t>(tintBlocks.size() - 1);
     look.texture = quad.region.texture;
     look.textureSize = quad.region.size;
     if (shader.pack != 0) {
         if (!shaderIsListed) shaders.push_back(shader);
         shaderIsListed = true;
         look.kind = PipelineKind::Custom;
-        look.params = static_cast<uint32_t>(shaders.size() - 1);
+        look.params = static_cast<std::uint32_t>(shaders.size() - 1);
         readsScene = readsScene || pipelines.ReadsScene(shader.pack);
     }
     Append(look);
@@ -247,27 +248,27 @@ void GPUBatcher::AddEffect(PipelineKind kind, BlendMode blend, const FloatRect& 
     look.filter = smooth ? ScaleMethod::Linear : ScaleMethod::Nearest;
     look.texture = picture.texture;
     look.textureSize = picture.size;
-    look.params = static_cast<uint32_t>(params.size());
+    look.params = static_cast<std::uint32_t>(params.size());
     params.push_back(with);
-    commands.push_back({look, static_cast<uint32_t>(vertexCount - 4), 1});
+    commands.push_back({look, static_cast<std::uint32_t>(vertexCount - 4), 1});
 }
 
-void GPUBatcher::MarkScene(const FloatRect& area, uint8_t alpha) {
+void GPUBatcher::MarkScene(const FloatRect& area, std::uint8_t alpha) {
     Quad quad;
     quad.region = textures.GetWhite();
     quad.to = area;
-    quad.colour = uint32_t{alpha} << 24;
+    quad.colour = std::uint32_t{alpha} << 24;
     AddVertices(quad);
     Look look = MakeLook(What::SceneMark);
     look.blend = BlendMode::AlphaOnly;
     look.texture = quad.region.texture;
     look.textureSize = quad.region.size;
-    commands.push_back({look, static_cast<uint32_t>(vertexCount - 4), 1});
+    commands.push_back({look, static_cast<std::uint32_t>(vertexCount - 4), 1});
 }
 
 bool GPUBatcher::UploadVertices(SDL_GPUCommandBuffer* to) {
-    constexpr size_t least = 65536, limit = size_t{1} << 32;
-    const size_t size = vertexCount * sizeof(QuadVertex);
+    constexpr std::size_t least = 65536, limit = std::size_t{1} << 32;
+    const std::size_t size = vertexCount * sizeof(QuadVertex);
     if (size == 0) return true;
     if (size >= limit) return SDL_SetError("GPU vertex buffer request exceeds 4 GiB");
     if (size > vertexBufferSize) {

@@ -29,7 +29,7 @@ struct Quad {
     TextureRegion region;
     FloatRect to;
     FloatRect part{0, 0, 1, 1};  // of the region
-    uint32_t colour = 0xFFFFFFFF;
+    std::uint32_t colour = 0xFFFFFFFF;
     BlendMode blend = BlendMode::Blend;
     ScaleMethod filter = ScaleMethod::Nearest;
     bool silhouette = false;  // filled with the colour
@@ -64,7 +64,7 @@ public:
     void SetTint(const TintParams* wanted);
 
     struct UserShader {
-        uint16_t pack = 0;  // 0: none
+        std::uint16_t pack = 0;  // 0: none
         bool forBackground = false;
         Vector2 view;
         float zoom = 1;
@@ -78,14 +78,14 @@ public:
 
     // --- Drawing ---
 
-    void Clear(uint8_t alpha);
+    void Clear(std::uint8_t alpha);
     void Add(const Quad& quad);
     // With one of the engine's own shaders, over a part of the target.
     using Params = std::array<float, 8>;
     void AddEffect(PipelineKind kind, BlendMode blend, const FloatRect& to, const Params& params,
                    const TextureRegion& picture = {}, bool smooth = false);
     // Lets shaders tell sprites from what is behind them, where any of them looks.
-    void MarkScene(const FloatRect& area, uint8_t alpha);
+    void MarkScene(const FloatRect& area, std::uint8_t alpha);
 
     void ReleaseIdlePictures() { GPUDevice::ReleaseIdle(sceneCopy); }
     bool IsEmpty() const { return commands.empty(); }
@@ -104,9 +104,9 @@ public:
 
 private:
     class Submission;
-    static constexpr size_t tintsInBlock = 32;
+    static constexpr std::size_t tintsInBlock = 32;
     // A larger group takes several draws.
-    static constexpr uint32_t quadsPerDraw = 16384;
+    static constexpr std::uint32_t quadsPerDraw = 16384;
 
     // As shaders get them; the first entry is no tint.
     struct TintBlock {
@@ -114,7 +114,7 @@ private:
         std::array<std::array<float, 4>, tintsInBlock> turns{};
     };
 
-    enum class What : uint8_t { Quads, Clear, SceneMark };
+    enum class What : std::uint8_t { Quads, Clear, SceneMark };
 
     // Quads with the same look can be drawn at once.
     struct Look {
@@ -123,9 +123,9 @@ private:
         BlendMode blend = BlendMode::Blend;
         ScaleMethod filter = ScaleMethod::Nearest;
         bool shrinksSmoothly = false;
-        uint32_t place = 0;
-        uint32_t tints = 0;   // a block
-        uint32_t params = 0;  // of an effect, of a user's shader, or the colour of a clear
+        std::uint32_t place = 0;
+        std::uint32_t tints = 0;   // a block
+        std::uint32_t params = 0;  // of an effect, of a user's shader, or the colour of a clear
         SDL_GPUTexture* texture = nullptr;
         Point textureSize;
 
@@ -133,12 +133,12 @@ private:
     };
     struct Command {
         Look look;
-        uint32_t firstVertex = 0;
-        uint32_t quads = 0;
+        std::uint32_t firstVertex = 0;
+        std::uint32_t quads = 0;
     };
 
     Look MakeLook(What what);
-    uint8_t GetTintNumber();
+    std::uint8_t GetTintNumber();
     void AddVertices(const Quad& quad);
     void Append(const Look& look);
     bool FillIndexBuffer();
@@ -159,17 +159,17 @@ private:
 
     // The frame
     std::vector<QuadVertex> vertices;  // the first of them; the rest waits for its turn
-    size_t vertexCount = 0;
+    std::size_t vertexCount = 0;
     std::vector<Command> commands;
     std::vector<DrawPlace> places;
     std::vector<TintBlock> tintBlocks;
-    size_t tintsInLastBlock = 1;
+    std::size_t tintsInLastBlock = 1;
     std::vector<Params> params;
     std::vector<UserShader> shaders;
 
     GPUBuffer vertexBuffer;
     GPUTransferBuffer vertexTransfer;
-    size_t vertexBufferSize = 0;
+    std::size_t vertexBufferSize = 0;
     GPUBuffer indexBuffer;
     GPUSampler nearest;
     GPUSampler linear;

@@ -178,10 +178,10 @@ GPUTexture GPUDevice::CreateTexture(Point size, bool drawable, int levels) {
     info.format = pictureFormat;
     info.usage = SDL_GPU_TEXTUREUSAGE_SAMPLER;
     if (drawable) info.usage |= SDL_GPU_TEXTUREUSAGE_COLOR_TARGET;
-    info.width = static_cast<uint32_t>(size.x);
-    info.height = static_cast<uint32_t>(size.y);
+    info.width = static_cast<std::uint32_t>(size.x);
+    info.height = static_cast<std::uint32_t>(size.y);
     info.layer_count_or_depth = 1;
-    info.num_levels = static_cast<uint32_t>(levels);
+    info.num_levels = static_cast<std::uint32_t>(levels);
     return GPUTexture(device ? SDL_CreateGPUTexture(device, &info) : nullptr, {this});
 }
 
@@ -197,26 +197,26 @@ void GPUDevice::ReleaseIdle(RenderTexture& picture) {
     if (picture.texture && ++picture.idleFrames > patience) picture = {};
 }
 
-GPUShader GPUDevice::CreateShader(std::span<const uint32_t> code, SDL_GPUShaderStage stage,
+GPUShader GPUDevice::CreateShader(std::span<const std::uint32_t> code, SDL_GPUShaderStage stage,
                                   int samplers, int uniformBlocks) {
     SDL_GPUShaderCreateInfo info{};
     info.code_size = code.size_bytes();
-    info.code = reinterpret_cast<const uint8_t*>(code.data());
+    info.code = reinterpret_cast<const std::uint8_t*>(code.data());
     info.entrypoint = "main";
     info.format = SDL_GPU_SHADERFORMAT_SPIRV;
     info.stage = stage;
-    info.num_samplers = static_cast<uint32_t>(samplers);
-    info.num_uniform_buffers = static_cast<uint32_t>(uniformBlocks);
+    info.num_samplers = static_cast<std::uint32_t>(samplers);
+    info.num_uniform_buffers = static_cast<std::uint32_t>(uniformBlocks);
     GPUShader shader(SDL_CreateGPUShader(device, &info), {device});
     if (!shader) PrintError("SDL_CreateGPUShader failed: ", SDL_GetError());
     return shader;
 }
 
-GPUTransferBuffer GPUDevice::CreateTransferBuffer(size_t size, bool download) {
+GPUTransferBuffer GPUDevice::CreateTransferBuffer(std::size_t size, bool download) {
     SDL_GPUTransferBufferCreateInfo info{};
     info.usage =
         download ? SDL_GPU_TRANSFERBUFFERUSAGE_DOWNLOAD : SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
-    info.size = static_cast<uint32_t>(size);
+    info.size = static_cast<std::uint32_t>(size);
     return {SDL_CreateGPUTransferBuffer(device, &info), {device}};
 }
 
@@ -226,16 +226,17 @@ SDL_GPUCommandBuffer* GPUDevice::BeginCommands() {
     return commands;
 }
 
-bool GPUDevice::ReadTexture(SDL_GPUTexture* texture, Point size, std::vector<uint32_t>& out) {
-    constexpr size_t mostPixels = 0x3FFFFFFF;
+bool GPUDevice::ReadTexture(SDL_GPUTexture* texture, Point size, std::vector<std::uint32_t>& out) {
+    constexpr std::size_t mostPixels = 0x3FFFFFFF;
     if (size.x <= 0 || size.y <= 0 || !texture || !device) return false;
-    const size_t count = static_cast<size_t>(size.x) * static_cast<size_t>(size.y);
+    const std::size_t count = static_cast<std::size_t>(size.x) * static_cast<std::size_t>(size.y);
     if (count > mostPixels) return SDL_SetError("GPU readback request exceeds 4 GiB");
-    const GPUTransferBuffer buffer = CreateTransferBuffer(count * sizeof(uint32_t), true);
+    const GPUTransferBuffer buffer = CreateTransferBuffer(count * sizeof(std::uint32_t), true);
     SDL_GPUCommandBuffer* commands = buffer ? BeginCommands() : nullptr;
     if (!commands) return false;
 
-    const auto width = static_cast<uint32_t>(size.x), height = static_cast<uint32_t>(size.y);
+    const auto width = static_cast<std::uint32_t>(size.x),
+               height = static_cast<std::uint32_t>(size.y);
     const SDL_GPUTextureRegion from = {texture, 0, 0, 0, 0, 0, width, height, 1};
     const SDL_GPUTextureTransferInfo to = {buffer.get(), 0, width, height};
     SDL_GPUCopyPass* copy = SDL_BeginGPUCopyPass(commands);
@@ -248,7 +249,7 @@ bool GPUDevice::ReadTexture(SDL_GPUTexture* texture, Point size, std::vector<uin
     const void* pixels = done ? SDL_MapGPUTransferBuffer(device, buffer.get(), false) : nullptr;
     if (!pixels) return false;
     out.resize(count);
-    std::memcpy(out.data(), pixels, count * sizeof(uint32_t));
+    std::memcpy(out.data(), pixels, count * sizeof(std::uint32_t));
     SDL_UnmapGPUTransferBuffer(device, buffer.get());
     return true;
 }

@@ -93,13 +93,13 @@ public:
     bool Fit(RenderTexture& picture, Point size);
     // Once a frame: gives up a picture that hasn't been wanted for a while.
     static void ReleaseIdle(RenderTexture& picture);
-    GPUShader CreateShader(std::span<const uint32_t> code, SDL_GPUShaderStage stage, int samplers,
-                           int uniformBlocks);
-    GPUTransferBuffer CreateTransferBuffer(size_t size, bool download = false);
+    GPUShader CreateShader(std::span<const std::uint32_t> code, SDL_GPUShaderStage stage,
+                           int samplers, int uniformBlocks);
+    GPUTransferBuffer CreateTransferBuffer(std::size_t size, bool download = false);
     // Null, with a word why, when the device is lost.
     SDL_GPUCommandBuffer* BeginCommands();
     // Waits for the card.
-    bool ReadTexture(SDL_GPUTexture* texture, Point size, std::vector<uint32_t>& out);
+    bool ReadTexture(SDL_GPUTexture* texture, Point size, std::vector<std::uint32_t>& out);
 
     void Retire(SDL_GPUTexture* texture) { retired.push_back(texture); }
     // Once nothing that is recorded names them any more.

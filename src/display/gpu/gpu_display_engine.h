@@ -36,8 +36,9 @@ public:
     void DrawImageWithOptions(Point position, Bitmap& bitmap, const DrawOptions& options) override;
     void DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
                                         const DrawOptions& options) override;
-    void DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green, uint8_t blue,
-                  uint8_t dashOn, uint8_t dashOff, uint32_t phase) override;
+    void DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red, std::uint8_t green,
+                  std::uint8_t blue, std::uint8_t dashOn, std::uint8_t dashOff,
+                  std::uint32_t phase) override;
     void UseTint(const TintParams& tint) override { batcher.SetTint(&tint); }
     void ClearTint() override { batcher.SetTint(nullptr); }
     void SetRenderScale(float scale, int width, int height) override;
@@ -48,7 +49,7 @@ public:
     void DestroyRenderTarget(RenderTarget*& target) override;
     bool DrawRenderTarget(const Rect& destination, RenderTarget* target, const Rect& source,
                           TargetBlend blend) override;
-    bool ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& pixels, int& width,
+    bool ReadRenderTarget32(RenderTarget* target, std::vector<std::uint32_t>& pixels, int& width,
                             int& height) override;
 
     void ReleaseTexture(BitmapTexture*& texture) override { textures.Release(texture); }
@@ -129,11 +130,11 @@ private:
                      const DrawOptions& options);
     bool DrawWideOutline(const Quad& silhouette, const SpritePlacement& placement, Point position,
                          int radius);
-    void Fill(const FloatRect& area, uint32_t colour, BlendMode blend = BlendMode::Opaque);
+    void Fill(const FloatRect& area, std::uint32_t colour, BlendMode blend = BlendMode::Opaque);
     void FillBlack(const std::vector<FloatRect>& areas) override;
     void ForgetTargets();
     // One of a few pictures to draw in for the moment. It is at least this large.
-    RenderTexture* GetScratch(size_t number, Point size);
+    RenderTexture* GetScratch(std::size_t number, Point size);
     GPUBatcher::UserShader MakeUserShader(const std::string& name, const ShaderParams* params);
 
     // Whatever is made with the device stands below it, and so goes before it does.
@@ -153,7 +154,7 @@ private:
     RenderTexture oldFrame;
     RenderTexture newFrame;
     // The first three are for outlines.
-    static constexpr size_t capturePicture = 3, straightPicture = 4;
+    static constexpr std::size_t capturePicture = 3, straightPicture = 4;
     std::array<RenderTexture, 5> scratch;
     std::unordered_set<Target*> targets;
 

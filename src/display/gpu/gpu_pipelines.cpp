@@ -22,7 +22,7 @@ namespace {
 
 struct BuiltinShader {
     const char* name;
-    std::span<const uint32_t> code;
+    std::span<const std::uint32_t> code;
     int samplers;
     int uniformBlocks;
     std::vector<BlendMode> blends;
@@ -84,7 +84,7 @@ SDL_GPUColorTargetBlendState DescribeBlend(BlendMode blend) {
 bool GPUPipelines::Create(GPUDevice& forDevice) {
     device = &forDevice;
     vertexShader = device->CreateShader(quad_vert, SDL_GPU_SHADERSTAGE_VERTEX, 0, 1);
-    for (size_t kind = 0; kind < fragmentShaders.size(); ++kind) {
+    for (std::size_t kind = 0; kind < fragmentShaders.size(); ++kind) {
         const BuiltinShader& shader = builtinShaders[kind];
         fragmentShaders[kind] = device->CreateShader(shader.code, SDL_GPU_SHADERSTAGE_FRAGMENT,
                                                      shader.samplers, shader.uniformBlocks);
@@ -92,7 +92,7 @@ bool GPUPipelines::Create(GPUDevice& forDevice) {
     // All of them now: no frame shall wait for one.
     bool canDrawSprites = vertexShader != nullptr;
     for (const auto target : {device->GetWindowFormat(), pictureFormat}) {
-        for (size_t kind = 0; kind < fragmentShaders.size(); ++kind) {
+        for (std::size_t kind = 0; kind < fragmentShaders.size(); ++kind) {
             for (const BlendMode blend : builtinShaders[kind].blends) {
                 const bool done = Get(static_cast<PipelineKind>(kind), blend, target) != nullptr;
                 if (kind == 0 && !done) canDrawSprites = false;
@@ -139,13 +139,14 @@ GPUPipeline GPUPipelines::Make(SDL_GPUShader* fragment, BlendMode blend,
 }
 
 SDL_GPUGraphicsPipeline* GPUPipelines::Get(PipelineKind kind, BlendMode blend,
-                                           SDL_GPUTextureFormat target, uint16_t pack) {
+                                           SDL_GPUTextureFormat target, std::uint16_t pack) {
     const bool custom = kind == PipelineKind::Custom;
     SDL_GPUShader* fragment = custom ? (pack != 0 ? packs[pack - 1].shader.get() : nullptr)
-                                     : fragmentShaders[static_cast<size_t>(kind)].get();
+                                     : fragmentShaders[static_cast<std::size_t>(kind)].get();
     if (!fragment || !vertexShader) return nullptr;
-    const uint64_t key = static_cast<uint64_t>(kind) | static_cast<uint64_t>(blend) << 8 |
-                         uint64_t{pack} << 16 | static_cast<uint64_t>(target) << 32;
+    const std::uint64_t key = static_cast<std::uint64_t>(kind) |
+                              static_cast<std::uint64_t>(blend) << 8 | std::uint64_t{pack} << 16 |
+                              static_cast<std::uint64_t>(target) << 32;
     const auto [found, isNew] = made.try_emplace(key);
     if (isNew) {
         found->second = Make(fragment, blend, target);
@@ -160,8 +161,8 @@ SDL_GPUGraphicsPipeline* GPUPipelines::Get(PipelineKind kind, BlendMode blend,
 
 // --- Shaders of game content ---
 
-uint16_t GPUPipelines::Register(const std::string& name) {
-    constexpr size_t most = 65535;
+std::uint16_t GPUPipelines::Register(const std::string& name) {
+    constexpr std::size_t most = 65535;
     if (name.empty()) return 0;
     const std::string lower = LowerCased(name);
     if (const auto known = numbers.find(lower); known != numbers.end()) return known->second;
@@ -171,7 +172,7 @@ uint16_t GPUPipelines::Register(const std::string& name) {
         return 0;
     }
     LoadShader(packs.emplace_back(Pack{lower, {}, false}));
-    return numbers[lower] = static_cast<uint16_t>(packs.size());
+    return numbers[lower] = static_cast<std::uint16_t>(packs.size());
 }
 
 void GPUPipelines::LoadShader(Pack& pack) {
@@ -181,8 +182,8 @@ void GPUPipelines::LoadShader(Pack& pack) {
         device && ShaderPack::UserShadersEnabled() ? ShaderPack::Load(pack.name) : nullptr;
     if (!file) return;
     pack.readsScene = file->readsScene;
-    std::vector<uint32_t> code(file->spirv.size() / sizeof(uint32_t));
-    std::memcpy(code.data(), file->spirv.data(), code.size() * sizeof(uint32_t));
+    std::vector<std::uint32_t> code(file->spirv.size() / sizeof(std::uint32_t));
+    std::memcpy(code.data(), file->spirv.data(), code.size() * sizeof(std::uint32_t));
     // Drivers trust what they are given: a damaged shader can end the process.
     const std::string fault = FindShaderFault(code, file->readsScene);
     if (fault.empty()) {
@@ -194,11 +195,11 @@ void GPUPipelines::LoadShader(Pack& pack) {
     if (!pack.shader) PrintError("User shader '", pack.name, "': GPU shader creation failed");
 }
 
-bool GPUPipelines::IsUsable(uint16_t pack) {
+bool GPUPipelines::IsUsable(std::uint16_t pack) {
     return pack != 0 && Get(PipelineKind::Custom, BlendMode::Blend, pictureFormat, pack);
 }
 
-void GPUPipelines::Reload(uint16_t pack) {
+void GPUPipelines::Reload(std::uint16_t pack) {
     std::erase_if(made, [pack](const auto& entry) { return (entry.first >> 16 & 0xFFFF) == pack; });
     ShaderPack::Forget(packs[pack - 1].name);
     LoadShader(packs[pack - 1]);
@@ -206,12 +207,12 @@ void GPUPipelines::Reload(uint16_t pack) {
 
 void GPUPipelines::ReloadAll() {
     ShaderPack::FreeAll();
-    for (size_t pack = 1; pack <= packs.size(); ++pack) {
-        Reload(static_cast<uint16_t>(pack));
+    for (std::size_t pack = 1; pack <= packs.size(); ++pack) {
+        Reload(static_cast<std::uint16_t>(pack));
     }
 }
 
-void GPUPipelines::Prepare(uint16_t pack) {
+void GPUPipelines::Prepare(std::uint16_t pack) {
     if (pack == 0) return;
     for (const auto target : {device->GetWindowFormat(), pictureFormat}) {
         for (const BlendMode blend :

@@ -9,7 +9,7 @@
 #include "display/gpu/gpu_device.h"
 
 // What a quad is drawn with.
-enum class PipelineKind : uint8_t {
+enum class PipelineKind : std::uint8_t {
     Sprite,
     ScaledSprite,
     CRT,
@@ -20,15 +20,15 @@ enum class PipelineKind : uint8_t {
 };
 
 // How it is laid over what is there. AlphaOnly leaves the colours alone.
-enum class BlendMode : uint8_t { Blend, Add, Modulate, Opaque, Max, AlphaOnly };
+enum class BlendMode : std::uint8_t { Blend, Add, Modulate, Opaque, Max, AlphaOnly };
 
 struct QuadVertex {
     float x, y;
     float u, v;
-    uint32_t colour;  // red in the lowest byte
-    uint8_t silhouette;
-    uint8_t tint;
-    uint8_t unused[2];
+    std::uint32_t colour;  // red in the lowest byte
+    std::uint8_t silhouette;
+    std::uint8_t tint;
+    std::uint8_t unused[2];
     float left, top, right, bottom;  // of the sprite in its texture
 };
 static_assert(sizeof(QuadVertex) == 40);
@@ -44,20 +44,20 @@ public:
 
     // Null when it can't be made. The reason is told once.
     SDL_GPUGraphicsPipeline* Get(PipelineKind kind, BlendMode blend, SDL_GPUTextureFormat target,
-                                 uint16_t pack = 0);
+                                 std::uint16_t pack = 0);
 
     // --- Shaders of game content ---
 
     // 0 when there are too many, and for an empty name.
-    uint16_t Register(const std::string& name);
+    std::uint16_t Register(const std::string& name);
     // Whether it can be drawn with.
-    bool IsUsable(uint16_t pack);
-    bool ReadsScene(uint16_t pack) const { return pack != 0 && packs[pack - 1].readsScene; }
+    bool IsUsable(std::uint16_t pack);
+    bool ReadsScene(std::uint16_t pack) const { return pack != 0 && packs[pack - 1].readsScene; }
     // Reads the pack's file anew.
-    void Reload(uint16_t pack);
+    void Reload(std::uint16_t pack);
     void ReloadAll();
     // So that nothing waits for it when it is first drawn.
-    void Prepare(uint16_t pack);
+    void Prepare(std::uint16_t pack);
 
 private:
     struct Pack {
@@ -72,7 +72,7 @@ private:
     GPUDevice* device = nullptr;
     GPUShader vertexShader;
     std::array<GPUShader, 6> fragmentShaders;
-    std::unordered_map<uint64_t, GPUPipeline> made;  // null where that failed
+    std::unordered_map<std::uint64_t, GPUPipeline> made;  // null where that failed
     std::vector<Pack> packs;
-    std::unordered_map<std::string, uint16_t> numbers;
+    std::unordered_map<std::string, std::uint16_t> numbers;
 };

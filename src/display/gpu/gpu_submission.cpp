@@ -85,8 +85,9 @@ private:
         if (!OpenPass(target, nullptr)) return false;
 
         PipelineKind kind = command.look.kind;
-        const uint16_t pack =
-            kind == PipelineKind::Custom ? batcher.shaders[command.look.params].pack : uint16_t{0};
+        const std::uint16_t pack = kind == PipelineKind::Custom
+                                       ? batcher.shaders[command.look.params].pack
+                                       : std::uint16_t{0};
         SDL_GPUGraphicsPipeline* wanted =
             onlooker && !seesScene
                 ? nullptr
@@ -223,10 +224,11 @@ private:
 
     void DrawQuads(const Command& command) {
         ++batcher.stats.batches;
-        for (uint32_t drawn = 0; drawn < command.quads; drawn += quadsPerDraw) {
-            const uint32_t count = std::min(command.quads - drawn, quadsPerDraw);
+        for (std::uint32_t drawn = 0; drawn < command.quads; drawn += quadsPerDraw) {
+            const std::uint32_t count = std::min(command.quads - drawn, quadsPerDraw);
             SDL_DrawGPUIndexedPrimitives(pass, count * 6, 1, 0,
-                                         static_cast<int32_t>(command.firstVertex + drawn * 4), 0);
+                                         static_cast<std::int32_t>(command.firstVertex + drawn * 4),
+                                         0);
             ++batcher.stats.draws;
         }
     }
@@ -246,12 +248,13 @@ private:
         const Rect part = isSame ? scene.changed : Rect{0, 0, target.size.x, target.size.y};
         if (!part.IsEmpty()) {
             ClosePass();
-            const auto x = static_cast<uint32_t>(part.left), y = static_cast<uint32_t>(part.top);
+            const auto x = static_cast<std::uint32_t>(part.left),
+                       y = static_cast<std::uint32_t>(part.top);
             const SDL_GPUTextureLocation from = {target.texture, 0, 0, x, y, 0};
             const SDL_GPUTextureLocation to = {batcher.sceneCopy.texture.get(), 0, 0, x, y, 0};
             SDL_GPUCopyPass* copy = SDL_BeginGPUCopyPass(commands);
-            SDL_CopyGPUTextureToTexture(copy, &from, &to, static_cast<uint32_t>(part.Width()),
-                                        static_cast<uint32_t>(part.Height()), 1, false);
+            SDL_CopyGPUTextureToTexture(copy, &from, &to, static_cast<std::uint32_t>(part.Width()),
+                                        static_cast<std::uint32_t>(part.Height()), 1, false);
             SDL_EndGPUCopyPass(copy);
         }
         scene = {target.texture, forBackground, {}};
@@ -261,7 +264,7 @@ private:
     void NoteChange(const Command& command, Point size) {
         const DrawPlace& place = PlaceOf(command);
         Vector2 low = {static_cast<float>(size.x), static_cast<float>(size.y)}, high;
-        for (uint32_t i = 0; i < command.quads * 4; ++i) {
+        for (std::uint32_t i = 0; i < command.quads * 4; ++i) {
             const QuadVertex& corner = batcher.vertices[command.firstVertex + i];
             const float x = corner.x * place.scale.x + place.offset.x;
             const float y = corner.y * place.scale.y + place.offset.y;
@@ -280,7 +283,7 @@ private:
                          std::max(all.right, drawn.right), std::max(all.bottom, drawn.bottom)};
     }
 
-    static constexpr uint32_t none = UINT32_MAX;
+    static constexpr std::uint32_t none = UINT32_MAX;
 
     GPUBatcher& batcher;
     SDL_GPUCommandBuffer* commands;
@@ -292,8 +295,8 @@ private:
     SDL_GPUGraphicsPipeline* pipeline = nullptr;
     SDL_GPUTexture* picture = nullptr;
     SDL_GPUSampler* sampler = nullptr;
-    uint32_t clippedPlace = none;
-    uint32_t pushedPlace = none;
+    std::uint32_t clippedPlace = none;
+    std::uint32_t pushedPlace = none;
     std::optional<Look> pushed;
 
     struct {

@@ -57,7 +57,7 @@ void GPUDisplayEngine::WarnIfSoftware() const {
     if (!IsSoftware()) return;
     const std::string& name = device.GetName();
     PrintInfo("WARNING: no hardware GPU found; using software renderer (", name, ")");
-    int32_t wanted = 1;
+    std::int32_t wanted = 1;
     Configurator::User().GetInteger("WarnSoftwareRendering", wanted);
     if (wanted == 0) return;
     ErrorMessageHandler::NonLocalisable(

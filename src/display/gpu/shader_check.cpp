@@ -9,11 +9,11 @@
 
 namespace {
 
-using Words = std::span<const uint32_t>;
+using Words = std::span<const std::uint32_t>;
 
 // The numbers of the format, as far as the check goes by them.
 namespace op {
-enum : uint32_t {
+enum : std::uint32_t {
     Extension = 10,
     ExtInstImport = 11,
     EntryPoint = 15,
@@ -34,7 +34,7 @@ enum : uint32_t {
 };
 }
 namespace decoration {
-enum : uint32_t {
+enum : std::uint32_t {
     ArrayStride = 6,
     BuiltIn = 11,
     Location = 30,
@@ -44,22 +44,29 @@ enum : uint32_t {
 };
 }
 namespace storage {
-enum : uint32_t { Constant = 0, Input = 1, Uniform = 2, Output = 3, Private = 6, Function = 7 };
+enum : std::uint32_t {
+    Constant = 0,
+    Input = 1,
+    Uniform = 2,
+    Output = 3,
+    Private = 6,
+    Function = 7
+};
 }
 
-constexpr uint32_t fragmentStage = 4;
-constexpr uint32_t fragmentCoordinate = 15;
+constexpr std::uint32_t fragmentStage = 4;
+constexpr std::uint32_t fragmentCoordinate = 15;
 // Matrix, Shader, ImageQuery, DerivativeControl, InterpolationFunction
-constexpr uint32_t allowedCapabilities[] = {0, 1, 50, 51, 52};
-constexpr uint64_t uniformBlockSize = 1344;
+constexpr std::uint32_t allowedCapabilities[] = {0, 1, 50, 51, 52};
+constexpr std::uint64_t uniformBlockSize = 1344;
 
 // Reads what a well-formed module declares. Operands are words behind the first of an instruction.
 class Declarations {
 public:
     explicit Declarations(Words module) {
-        constexpr size_t headerSize = 5;
-        for (size_t at = headerSize; at < module.size();) {
-            const uint32_t length = module[at] >> 16;
+        constexpr std::size_t headerSize = 5;
+        for (std::size_t at = headerSize; at < module.size();) {
+            const std::uint32_t length = module[at] >> 16;
             Read(module[at] & 0xFFFF, module.subspan(at + 1, length - 1));
             at += length;
         }
@@ -68,12 +75,12 @@ public:
     std::string FindFault(bool readsScene) const {
         if (!fault.empty()) return fault;
         if (entryPoints != 1) return "it must have one entry point";
-        std::vector<uint32_t> slots;
+        std::vector<std::uint32_t> slots;
         for (const Variable& variable : variables) {
             if (variable.storage == storage::Private || variable.storage == storage::Function) {
                 continue;
             }
-            const uint32_t slot = FindSlot(variable, readsScene);
+            const std::uint32_t slot = FindSlot(variable, readsScene);
             if (slot == 0) return "it wants something that sprites are not drawn with";
             if (std::count(slots.begin(), slots.end(), slot)) return "it names an input twice";
             slots.push_back(slot);
@@ -83,18 +90,20 @@ public:
 
 private:
     struct Instruction {
-        uint32_t code = 0;
+        std::uint32_t code = 0;
         Words operands;
     };
     struct Variable {
-        uint32_t id;
-        uint32_t type;
-        uint32_t storage;
+        std::uint32_t id;
+        std::uint32_t type;
+        std::uint32_t storage;
     };
 
-    static uint64_t KeyOf(uint32_t id, uint32_t what) { return uint64_t{id} << 32 | what; }
+    static std::uint64_t KeyOf(std::uint32_t id, std::uint32_t what) {
+        return std::uint64_t{id} << 32 | what;
+    }
 
-    void Read(uint32_t code, Words operands) {
+    void Read(std::uint32_t code, Words operands) {
         switch (code) {
             case op::Capability:
                 if (std::find(std::begin(allowedCapabilities), std::end(allowedCapabilities),
@@ -140,20 +149,20 @@ private:
         return {text, strnlen(text, words.size_bytes())};
     }
 
-    const Instruction& Define(uint32_t id) const {
+    const Instruction& Define(std::uint32_t id) const {
         static const Instruction unknown;
         const auto found = definitions.find(id);
         return found == definitions.end() ? unknown : found->second;
     }
 
     // `missing` where there is none.
-    uint32_t GetDecoration(uint32_t id, uint32_t what) const {
+    std::uint32_t GetDecoration(std::uint32_t id, std::uint32_t what) const {
         const auto found = decorations.find(KeyOf(id, what));
         return found == decorations.end() ? missing : found->second;
     }
 
     // A vector of so many 32-bit numbers.
-    bool IsVector(uint32_t type, uint32_t of, uint32_t length) const {
+    bool IsVector(std::uint32_t type, std::uint32_t of, std::uint32_t length) const {
         const Instruction& vector = Define(type);
         if (vector.code != op::TypeVector || vector.operands[2] != length) return false;
         const Instruction& element = Define(vector.operands[1]);
@@ -161,20 +170,20 @@ private:
                (of == op::TypeFloat || element.operands[2] == 0);
     }
 
-    bool IsPicture(uint32_t type) const {
+    bool IsPicture(std::uint32_t type) const {
         const Instruction& sampled = Define(type);
         if (sampled.code != op::TypeSampledImage) return false;
-        constexpr uint32_t flat = 1;
+        constexpr std::uint32_t flat = 1;
         const Words image = Define(sampled.operands[1]).operands;
         return Define(image[1]).code == op::TypeFloat && image[2] == flat && image[4] == 0 &&
                image[5] == 0 && image[6] == 1;
     }
 
     // Bytes up to the end of what is inside; more than any block for what can't be told.
-    uint64_t SizeOf(uint32_t type) const {
-        constexpr uint64_t endless = uint64_t{1} << 32;
+    std::uint64_t SizeOf(std::uint32_t type) const {
+        constexpr std::uint64_t endless = std::uint64_t{1} << 32;
         const auto& [code, operands] = Define(type);
-        uint64_t size = 0;
+        std::uint64_t size = 0;
         switch (code) {
             case op::TypeInt:
             case op::TypeFloat:
@@ -182,15 +191,15 @@ private:
             case op::TypeVector:
                 return operands[2] * SizeOf(operands[1]);
             case op::TypeMatrix:
-                return operands[2] * uint64_t{16};
+                return operands[2] * std::uint64_t{16};
             case op::TypeArray: {
                 const Instruction& length = Define(operands[2]);
-                const uint32_t stride = GetDecoration(type, decoration::ArrayStride);
+                const std::uint32_t stride = GetDecoration(type, decoration::ArrayStride);
                 if (length.code != op::Constant || stride == missing) return endless;
-                return std::min(uint64_t{length.operands[2]} * stride, endless);
+                return std::min(std::uint64_t{length.operands[2]} * stride, endless);
             }
             case op::TypeStruct:
-                for (uint32_t member = 0; member + 1 < operands.size(); ++member) {
+                for (std::uint32_t member = 0; member + 1 < operands.size(); ++member) {
                     const auto offset = offsets.find(KeyOf(type, member));
                     if (offset == offsets.end()) return endless;
                     size = std::max(size, offset->second + SizeOf(operands[member + 1]));
@@ -202,12 +211,12 @@ private:
     }
 
     // A number for each thing that a sprite's shader is given; 0 for anything else.
-    uint32_t FindSlot(const Variable& variable, bool readsScene) const {
-        const uint32_t type = Define(variable.type).operands[2];
-        const uint32_t location = GetDecoration(variable.id, decoration::Location);
-        const uint32_t set = GetDecoration(variable.id, decoration::Set);
-        const uint32_t binding = GetDecoration(variable.id, decoration::Binding);
-        const uint32_t builtIn = GetDecoration(variable.id, decoration::BuiltIn);
+    std::uint32_t FindSlot(const Variable& variable, bool readsScene) const {
+        const std::uint32_t type = Define(variable.type).operands[2];
+        const std::uint32_t location = GetDecoration(variable.id, decoration::Location);
+        const std::uint32_t set = GetDecoration(variable.id, decoration::Set);
+        const std::uint32_t binding = GetDecoration(variable.id, decoration::Binding);
+        const std::uint32_t builtIn = GetDecoration(variable.id, decoration::BuiltIn);
         switch (variable.storage) {
             case storage::Input:
                 if (builtIn == fragmentCoordinate) return 1;
@@ -228,14 +237,14 @@ private:
         }
     }
 
-    static constexpr uint32_t missing = UINT32_MAX;
+    static constexpr std::uint32_t missing = UINT32_MAX;
 
     std::string fault;
     int entryPoints = 0;
     std::vector<Variable> variables;
-    std::unordered_map<uint32_t, Instruction> definitions;  // of types and constants
-    std::unordered_map<uint64_t, uint32_t> decorations;     // by what they stand at
-    std::unordered_map<uint64_t, uint64_t> offsets;         // of the members of structures
+    std::unordered_map<std::uint32_t, Instruction> definitions;    // of types and constants
+    std::unordered_map<std::uint64_t, std::uint32_t> decorations;  // by what they stand at
+    std::unordered_map<std::uint64_t, std::uint64_t> offsets;      // of the members of structures
 };
 
 }  // namespace

@@ -9,7 +9,7 @@
 GPUBatcher::UserShader GPUDisplayEngine::MakeUserShader(const std::string& name,
                                                         const ShaderParams* params) {
     GPUBatcher::UserShader shader;
-    shader.pack = device ? pipelines.Register(name) : uint16_t{0};
+    shader.pack = device ? pipelines.Register(name) : std::uint16_t{0};
     shader.view = viewPosition;
     shader.zoom = GetZoom();
     if (params) shader.params = *params;
@@ -106,7 +106,7 @@ void GPUDisplayEngine::PreloadShaderPack(const std::string& name) {
 
 bool GPUDisplayEngine::LoadShaderPack(const std::string& name) {
     if (name.empty() || !device || deviceLost || !ShaderPack::UserShadersEnabled()) return true;
-    const uint16_t pack = pipelines.Register(name);
+    const std::uint16_t pack = pipelines.Register(name);
     if (pack == 0) return false;
     if (!pipelines.IsUsable(pack)) pipelines.Reload(pack);
     pipelines.Prepare(pack);

@@ -59,7 +59,7 @@ bool GPUDisplayEngine::DrawRenderTarget(const Rect& destination, RenderTarget* t
     return true;
 }
 
-bool GPUDisplayEngine::ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& pixels,
+bool GPUDisplayEngine::ReadRenderTarget32(RenderTarget* target, std::vector<std::uint32_t>& pixels,
                                           int& width, int& height) {
     if (!target || !device || deviceLost) return false;
     const RenderTexture& picture = static_cast<Target*>(target)->picture;

@@ -20,7 +20,7 @@ struct GPUTextureCache::Texture : BitmapTexture {
     Point size;
     TextureRegion region;
     int version = 0;
-    uint64_t lastUse = 0;  // milliseconds
+    std::uint64_t lastUse = 0;  // milliseconds
 };
 
 namespace {
@@ -60,7 +60,8 @@ bool GPUTextureCache::Open(GPUDevice& forDevice, const DisplaySettings& settings
 }
 
 void GPUTextureCache::StageWhite() {
-    const std::vector<uint32_t> pixels(size_t{whiteSide.x} * size_t{whiteSide.y}, 0xFFFFFFFF);
+    const std::vector<std::uint32_t> pixels(std::size_t{whiteSide.x} * std::size_t{whiteSide.y},
+                                            0xFFFFFFFF);
     Stage(whiteTexture.get(), {}, whiteSide, pixels.data(), false);
 }
 
@@ -102,8 +103,8 @@ const TextureRegion& GPUTextureCache::Find(Bitmap& bitmap) {
 
 bool GPUTextureCache::Update(Texture& texture) {
     Bitmap& bitmap = texture.owner;
-    const uint64_t start = SDL_GetTicksNS();
-    const uint32_t* pixels = device ? prepared.Prepare(bitmap, nullptr) : nullptr;
+    const std::uint64_t start = SDL_GetTicksNS();
+    const std::uint32_t* pixels = device ? prepared.Prepare(bitmap, nullptr) : nullptr;
     const Point size = {bitmap.width, bitmap.height};
     const bool small = size.x <= widestOnPage && size.y <= widestOnPage;
     // A small picture that found no room on a page looks for it again.
@@ -148,7 +149,7 @@ AtlasPage* GPUTextureCache::FindPage(Point size, Point& corner) {
         if (found) corner = *found;
         return found.has_value();
     };
-    for (size_t i = pages.size(); i-- > 0;) {
+    for (std::size_t i = pages.size(); i-- > 0;) {
         if (place(pages[i].get())) return pages[i].get();
     }
     if (pages.size() < mostPages) {
@@ -210,8 +211,8 @@ void GPUTextureCache::Release(BitmapTexture*& texture) {
     delete gone;
 }
 
-void GPUTextureCache::EvictIdle(uint64_t timeout) {
-    constexpr uint64_t pause = 1000;
+void GPUTextureCache::EvictIdle(std::uint64_t timeout) {
+    constexpr std::uint64_t pause = 1000;
     if (timeout == 0 || !device || now - lastEviction < pause) return;
     lastEviction = now;
     for (Texture* texture : textures) {
@@ -225,7 +226,7 @@ void GPUTextureCache::EvictIdle(uint64_t timeout) {
 // --- The way to the graphics card ---
 
 void GPUTextureCache::Stage(SDL_GPUTexture* texture, Point corner, Point size,
-                            const uint32_t* pixels, bool withBorder) {
+                            const std::uint32_t* pixels, bool withBorder) {
     const int around = withBorder ? border : 0;
     const Copy copy = {texture,
                        {corner.x - around, corner.y - around},
@@ -233,25 +234,27 @@ void GPUTextureCache::Stage(SDL_GPUTexture* texture, Point corner, Point size,
                        waiting.size()};
     uploads.push_back(copy);
     waiting.resize(copy.offset +
-                   static_cast<size_t>(copy.size.x) * static_cast<size_t>(copy.size.y));
-    uint32_t* to = waiting.data() + copy.offset;
-    const auto width = static_cast<size_t>(size.x);
+                   static_cast<std::size_t>(copy.size.x) * static_cast<std::size_t>(copy.size.y));
+    std::uint32_t* to = waiting.data() + copy.offset;
+    const auto width = static_cast<std::size_t>(size.x);
     for (int y = -around; y < size.y + around; ++y) {
-        const uint32_t* row = pixels + static_cast<size_t>(std::clamp(y, 0, size.y - 1)) * width;
+        const std::uint32_t* row =
+            pixels + static_cast<std::size_t>(std::clamp(y, 0, size.y - 1)) * width;
         if (withBorder) *to++ = row[0];
-        std::memcpy(to, row, width * sizeof(uint32_t));
+        std::memcpy(to, row, width * sizeof(std::uint32_t));
         to += width;
         if (withBorder) *to++ = row[width - 1];
     }
-    stats.uploadedBytes += static_cast<double>((waiting.size() - copy.offset) * sizeof(uint32_t));
+    stats.uploadedBytes +=
+        static_cast<double>((waiting.size() - copy.offset) * sizeof(std::uint32_t));
 }
 
 bool GPUTextureCache::Upload(SDL_GPUCommandBuffer* commands) {
     if (uploads.empty()) return true;
-    const size_t size = waiting.size() * sizeof(uint32_t);
-    constexpr size_t limit = size_t{1} << 32;
+    const std::size_t size = waiting.size() * sizeof(std::uint32_t);
+    constexpr std::size_t limit = std::size_t{1} << 32;
     if (size > transferSize && size < limit) {
-        transferSize = std::min(std::bit_ceil(size), limit - sizeof(uint32_t));
+        transferSize = std::min(std::bit_ceil(size), limit - sizeof(std::uint32_t));
         transfer = device->CreateTransferBuffer(transferSize);
     }
     void* mapped = transfer && size <= transferSize
@@ -269,15 +272,16 @@ bool GPUTextureCache::Upload(SDL_GPUCommandBuffer* commands) {
 
     SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
     for (const Copy& copy : uploads) {
-        const auto width = static_cast<uint32_t>(copy.size.x);
-        const auto height = static_cast<uint32_t>(copy.size.y);
+        const auto width = static_cast<std::uint32_t>(copy.size.x);
+        const auto height = static_cast<std::uint32_t>(copy.size.y);
         const SDL_GPUTextureTransferInfo from = {
-            transfer.get(), static_cast<uint32_t>(copy.offset * sizeof(uint32_t)), width, height};
+            transfer.get(), static_cast<std::uint32_t>(copy.offset * sizeof(std::uint32_t)), width,
+            height};
         const SDL_GPUTextureRegion to = {copy.texture,
                                          0,
                                          0,
-                                         static_cast<uint32_t>(copy.corner.x),
-                                         static_cast<uint32_t>(copy.corner.y),
+                                         static_cast<std::uint32_t>(copy.corner.x),
+                                         static_cast<std::uint32_t>(copy.corner.y),
                                          0,
                                          width,
                                          height,

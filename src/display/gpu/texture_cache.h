@@ -31,14 +31,14 @@ public:
     const TextureRegion& GetWhite() const { return white; }
     void Release(BitmapTexture*& texture);
     // Once in a while: gives up what was not drawn for so long. Milliseconds.
-    void EvictIdle(uint64_t timeout);
+    void EvictIdle(std::uint64_t timeout);
 
     // Records the copies. False when there was no memory for them: all pictures go up anew.
     bool Upload(SDL_GPUCommandBuffer* commands);
     bool HasUploads() const { return !uploads.empty(); }
     void EndFrame();
 
-    uint64_t now = 0;  // milliseconds
+    std::uint64_t now = 0;  // milliseconds
 
 private:
     struct Texture;
@@ -46,7 +46,7 @@ private:
         SDL_GPUTexture* texture;
         Point corner;
         Point size;
-        size_t offset;  // in the waiting pixels
+        std::size_t offset;  // in the waiting pixels
     };
 
     bool Update(Texture& texture);
@@ -55,7 +55,7 @@ private:
     AtlasPage* FindPage(Point size, Point& corner);
     AtlasPage* ReusePage();
     void FreeStorage(Texture& texture);
-    void Stage(SDL_GPUTexture* texture, Point corner, Point size, const uint32_t* pixels,
+    void Stage(SDL_GPUTexture* texture, Point corner, Point size, const std::uint32_t* pixels,
                bool withBorder);
     void StageWhite();
     void ForgetPictures();
@@ -64,19 +64,19 @@ private:
     GPUDevice* device = nullptr;
     TexturePixels prepared;
     bool mipmaps = false;
-    size_t mostPages = 16;
+    std::size_t mostPages = 16;
     int pageSide = 2048;
 
     std::unordered_set<Texture*> textures;
     std::vector<std::unique_ptr<AtlasPage>> pages;
     GPUTexture whiteTexture;
     TextureRegion white;
-    uint64_t frame = 1;
-    uint64_t lastEviction = 0;
+    std::uint64_t frame = 1;
+    std::uint64_t lastEviction = 0;
 
-    std::vector<uint32_t> waiting;
+    std::vector<std::uint32_t> waiting;
     std::vector<Copy> uploads;
     std::vector<SDL_GPUTexture*> withoutMipmaps;
     GPUTransferBuffer transfer;
-    size_t transferSize = 0;
+    std::size_t transferSize = 0;
 };

@@ -36,14 +36,14 @@ void SDLDisplayEngine::ShowRoundWorld(int squeezed) {
     SDL_Texture* const scene = snapshot.texture.get();
     SDL_SetTextureBlendMode(scene, SDL_BLENDMODE_NONE);
     const int width = GetLogicalWidth(), height = GetLogicalHeight();
-    const int64_t radius = std::min(width, height) / 2;
+    const std::int64_t radius = std::min(width, height) / 2;
     for (int row = 0; row < height; ++row) {
-        const int64_t fromMiddle = row - height / 2;
-        const double inCircle = std::sqrt(
-            static_cast<double>(std::max<int64_t>(radius * radius - fromMiddle * fromMiddle, 0)));
+        const std::int64_t fromMiddle = row - height / 2;
+        const double inCircle = std::sqrt(static_cast<double>(
+            std::max<std::int64_t>(radius * radius - fromMiddle * fromMiddle, 0)));
         const int chord = static_cast<int>(inCircle);
         const int half = chord + (100 - squeezed) * (width / 2 - chord) / 100;
-        const SDL_FRect from = {0, static_cast<float>(int64_t{snapshot.height} * row / height),
+        const SDL_FRect from = {0, static_cast<float>(std::int64_t{snapshot.height} * row / height),
                                 static_cast<float>(snapshot.width), 1};
         const SDL_FRect to = {static_cast<float>(width / 2 - half), static_cast<float>(row),
                               static_cast<float>(2 * half), 1};
@@ -52,7 +52,7 @@ void SDLDisplayEngine::ShowRoundWorld(int squeezed) {
 }
 
 void SDLDisplayEngine::Present(const std::string& pictureFile) {
-    std::vector<uint32_t> picture;
+    std::vector<std::uint32_t> picture;
     int width = 0, height = 0;
     if (!pictureFile.empty() && ReadPixels(picture, width, height)) {
         WritePicture(pictureFile, picture, {width, height});

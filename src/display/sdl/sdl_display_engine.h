@@ -27,8 +27,9 @@ public:
     void DrawImageWithOptions(Point position, Bitmap& bitmap, const DrawOptions& options) override;
     void DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
                                         const DrawOptions& options) override;
-    void DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green, uint8_t blue,
-                  uint8_t dashOn, uint8_t dashOff, uint32_t phase) override;
+    void DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red, std::uint8_t green,
+                  std::uint8_t blue, std::uint8_t dashOn, std::uint8_t dashOff,
+                  std::uint32_t phase) override;
     void UseTint(const TintParams& tint) override { currentTint = &tint; }
     void ClearTint() override { currentTint = nullptr; }
     void SetRenderScale(float scale, int width, int height) override;
@@ -38,7 +39,7 @@ public:
     void DestroyRenderTarget(RenderTarget*& target) override;
     bool DrawRenderTarget(const Rect& destination, RenderTarget* target, const Rect& source,
                           TargetBlend blend) override;
-    bool ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& pixels, int& width,
+    bool ReadRenderTarget32(RenderTarget* target, std::vector<std::uint32_t>& pixels, int& width,
                             int& height) override;
 
     void ReleaseTexture(BitmapTexture*& texture) override;
@@ -95,7 +96,7 @@ private:
     SDLTexture CreateTexture(SDL_TextureAccess access, int width, int height);
     // Gives the canvas a size. What was drawn on it is lost when it had another one.
     bool Fit(SDLCanvas& canvas, int width, int height);
-    bool ReadPixels(std::vector<uint32_t>& out, int& width, int& height);
+    bool ReadPixels(std::vector<std::uint32_t>& out, int& width, int& height);
     // Everything that the renderer holds. It comes back as it is needed.
     void DropTextures();
     void ForgetBitmaps();
@@ -130,7 +131,7 @@ private:
     TexturePixels pixels;
     const TintParams* currentTint = nullptr;
     float highlight = 0;
-    uint64_t lastEviction = 0;
+    std::uint64_t lastEviction = 0;
 
     SDLCanvas glow;
     SDLCanvas blur[3];

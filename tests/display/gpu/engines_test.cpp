@@ -22,18 +22,18 @@ public:
 
 std::unique_ptr<Bitmap> MakeNoise(int width, int height, unsigned seed) {
     std::mt19937 random(seed);
-    std::vector<uint16_t> pixels(static_cast<size_t>(width * height));
-    for (uint16_t& pixel : pixels) {
-        pixel = random() % 4 == 0 ? uint16_t{0} : static_cast<uint16_t>(random());
+    std::vector<std::uint16_t> pixels(static_cast<std::size_t>(width * height));
+    for (std::uint16_t& pixel : pixels) {
+        pixel = random() % 4 == 0 ? std::uint16_t{0} : static_cast<std::uint16_t>(random());
     }
     return MakeBitmap(width, height, pixels);
 }
 
 std::unique_ptr<Bitmap> MakeHalfTransparentNoise(int width, int height) {
     std::mt19937 random(9);
-    const auto area = static_cast<size_t>(width * height);
-    auto pixels = std::make_unique<uint32_t[]>(area);
-    std::generate_n(pixels.get(), area, [&] { return static_cast<uint32_t>(random()); });
+    const auto area = static_cast<std::size_t>(width * height);
+    auto pixels = std::make_unique<std::uint32_t[]>(area);
+    std::generate_n(pixels.get(), area, [&] { return static_cast<std::uint32_t>(random()); });
     auto bitmap = std::make_unique<Bitmap>();
     bitmap->width = width;
     bitmap->height = height;
@@ -45,12 +45,12 @@ std::unique_ptr<CompressedBitmap> MakeRuns() {
     auto bitmap = std::make_unique<CompressedBitmap>();
     bitmap->width = 40;
     bitmap->height = 30;
-    std::vector<uint16_t> words;
-    std::vector<uint32_t> rows;
-    for (uint16_t row = 0; row < 30; ++row) {
-        rows.push_back(static_cast<uint32_t>(words.size()));
+    std::vector<std::uint16_t> words;
+    std::vector<std::uint32_t> rows;
+    for (std::uint16_t row = 0; row < 30; ++row) {
+        rows.push_back(static_cast<std::uint32_t>(words.size()));
         // Transparent pixels, then three opaque ones, of which one is black.
-        words.insert(words.end(), {static_cast<uint16_t>(row * 2), 7, red565, 0, blue565, 0});
+        words.insert(words.end(), {static_cast<std::uint16_t>(row * 2), 7, red565, 0, blue565, 0});
     }
     words.push_back(0);
     bitmap->SetRuns(std::move(words), std::move(rows));
@@ -71,7 +71,7 @@ Difference Compare(const Picture& inner, const Picture& outer) {
     const int left = (outer.width - inner.width) / 2;
     for (int y = 0; y < inner.height; ++y) {
         for (int x = 0; x < inner.width; ++x) {
-            const uint32_t a = inner.At(x, y), b = outer.At(left + x, y);
+            const std::uint32_t a = inner.At(x, y), b = outer.At(left + x, y);
             int most = 0;
             for (int shift = 0; shift < 24; shift += 8) {
                 most = std::max(most, std::abs(static_cast<int>(a >> shift & 255) -
@@ -136,7 +136,7 @@ protected:
             scene.set();
             Camera().UpdateView(true);
             pictures.push_back(RenderWindow());
-            const std::vector<uint32_t>& pixels = pictures.back().pixels;
+            const std::vector<std::uint32_t>& pixels = pictures.back().pixels;
             EXPECT_NE(std::count(pixels.begin(), pixels.end(), black),
                       static_cast<std::ptrdiff_t>(pixels.size()))
                 << scene.name << " shows nothing";
@@ -182,9 +182,10 @@ TEST_F(GPUScenes, LookTheSameWithBothEngines) {
              for (int i = 0; i < 40; ++i) {
                  Put(i % 2 ? *noise : *faint, 10 + i % 10 * 45, 10 + i / 10 * 50, [&](Sprite& s) {
                      s.tintOn = true;
-                     s.tint = MakeTintParams(
-                         static_cast<int16_t>(100 + i * 3), 140, static_cast<int16_t>(160 - i),
-                         static_cast<uint8_t>(i * 6), static_cast<uint8_t>(255 - i * 5));
+                     s.tint = MakeTintParams(static_cast<std::int16_t>(100 + i * 3), 140,
+                                             static_cast<std::int16_t>(160 - i),
+                                             static_cast<std::uint8_t>(i * 6),
+                                             static_cast<std::uint8_t>(255 - i * 5));
                  });
              }
          }},
@@ -192,7 +193,7 @@ TEST_F(GPUScenes, LookTheSameWithBothEngines) {
          [&] {
              for (int i = 1; i < 12; ++i) {
                  PutWithOptions(*noise, i * 60, 100, [&](DrawOptions& o) {
-                     o.Rotation = static_cast<uint16_t>(i * 31);
+                     o.Rotation = static_cast<std::uint16_t>(i * 31);
                      o.KeepPivotInPlace = i % 2 != 0;
                      o.PivotX = 10;
                  });
@@ -225,8 +226,8 @@ TEST_F(GPUScenes, LookTheSameWithBothEngines) {
         {"lines",
          [&] {
              for (int i = 0; i < 8; ++i) {
-                 const LineStyle solid = {200, static_cast<uint8_t>(i * 30), 90, 0, 0, 0};
-                 const LineStyle dashed = {0, 0, 0, 3, 2, static_cast<uint32_t>(i)};
+                 const LineStyle solid = {200, static_cast<std::uint8_t>(i * 30), 90, 0, 0, 0};
+                 const LineStyle dashed = {0, 0, 0, 3, 2, static_cast<std::uint32_t>(i)};
                  stage.push_back(Line::Create(20, 20, 300, 20 + i * 40, solid, 0));
                  stage.push_back(Line::Create(500, 300, 500 - i * 40, 20, dashed, 0));
              }
@@ -264,7 +265,7 @@ TEST_F(GPUScenes, LookTheSameWithBothEngines) {
         const char* name;
         std::vector<std::pair<std::string, std::string>> settings;
         Point window{800, 600};
-        size_t sceneCount = 100;
+        std::size_t sceneCount = 100;
     } setups[] = {
         {"plain", {}},
         {"stretched", {{"DisplayScale", "2"}}},
@@ -280,7 +281,7 @@ TEST_F(GPUScenes, LookTheSameWithBothEngines) {
         const std::span shown(scenes.data(), std::min(scenes.size(), setup.sceneCount));
         const std::vector<Picture> expected = DrawAll<SDLDisplayEngine>(shown, setup.window);
         const std::vector<Picture> drawn = DrawAll<GPUDisplayEngine>(shown, setup.window);
-        for (size_t i = 0; i < shown.size(); ++i) {
+        for (std::size_t i = 0; i < shown.size(); ++i) {
             const auto [most, pixels] = Compare(expected[i], drawn[i]);
             EXPECT_LE(most, 2) << scenes[i].name << ", " << setup.name << ": " << pixels;
         }

@@ -172,8 +172,8 @@ TEST_F(GPUShaders, SurviveDamage) {
                "    result = sum / 5.0;\n"
                "}");
     const std::string whole = folder.Read("Shaders/whole.qvshad");
-    constexpr size_t codeStart = 24 + 3 * 12 + 5 * 4;
-    const size_t codeSize = ShaderPack::Load("whole")->spirv.size() - codeStart;
+    constexpr std::size_t codeStart = 24 + 3 * 12 + 5 * 4;
+    const std::size_t codeSize = ShaderPack::Load("whole")->spirv.size() - codeStart;
     sprite.EditShader().name = "damaged";
     std::mt19937 random(3);
     constexpr int rounds = 150;
