@@ -46,12 +46,22 @@ TEST_F(CreatureTablesTest, CreaturesLiveOnWithOtherCategories) {
     EXPECT_EQ(nouns[1].word, "friend");
     EXPECT_NE(nouns[2].word, "") << "babble";
     EXPECT_EQ(creature.GetSensoryFaculty().categoryAlgorithms[2], 3);
-    EXPECT_ANY_THROW(ReadAgentCopy(copy, VivarionsArchive::ExportMode::CutOut))
-        << "what it knows can't be told apart any more";
+    const auto read = [&]() -> std::string {
+        try {
+            ReadAgentCopy(copy, VivarionsArchive::ExportMode::CutOut);
+            return "";
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+    };
+    const std::string complaint = "knows other categories of agents than the catalogue";
+    EXPECT_NE(read().find(complaint), std::string::npos) << read();
+    Load("\"toy\"", "\"2 40 0\"", "\"0\"");
+    EXPECT_NE(read().find(complaint), std::string::npos) << read();
 
-    Load("\"toy\"", "\"2 40 0\" \"4 1 0\"", "\"0\"");
+    Load("\"toy\" \"mirl\"", "\"2 40 0\"", "\"0\" \"0\"");
     EXPECT_FALSE(isLoaded) << "names and classifiers don't agree";
-    EXPECT_EQ(nouns.size(), 3u);
+    EXPECT_EQ(nouns.size(), 1u);
 }
 
 }  // namespace
