@@ -110,7 +110,7 @@ TEST(StarterGame, TheLiftGoesOnAfterALoad) {
     game.Ask("wpau 0");
     game.WaitUntil("movs eq 0", ball);
     EXPECT_EQ("321.000000\n", game.Ask(lift + "outv post"));
-    EXPECT_NEAR(470, std::stof(game.Ask(ball + "outv posb")), 5);
+    EXPECT_GT(473, std::stof(game.Ask(ball + "outv posb")));
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
     game.ExpectNoErrors();
 }

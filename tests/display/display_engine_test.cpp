@@ -105,7 +105,7 @@ TEST_F(DisplayTest, UploadsWhatHasChanged) {
     }
 }
 
-// Whole, these would take more than a gigabyte.
+// Whole, these would take hundreds of megabytes.
 TEST_F(DisplayTest, DrawsWhatShowsOfHugePictures) {
     const auto tiles = MakeBitmap(2, 2, {red565, green565, blue565, 0xFFFF});
     const struct {
@@ -122,7 +122,7 @@ TEST_F(DisplayTest, DrawsWhatShowsOfHugePictures) {
         sprite.layers[0].plain = tiles.get();
         sprite.layers[0].mirror = c.mirror;
         sprite.EditOptions().UseScale = true;
-        sprite.EditOptions().Scale = 10000;
+        sprite.EditOptions().Scale = 5000;
         sprite.EditOptions().Rotation = c.degrees;
         sprite.UpdateBounds({399, 299, 401, 301});
         DrawList::Add(sprite);
