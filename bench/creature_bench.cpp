@@ -4,12 +4,11 @@
 #include <malloc.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 
 #include "agents/agent_manager.h"
 #include "bench_window.h"
 #include "creature/mirls.h"
-#include "creature/motor_faculty.h"
 #include "creature/skeletal_creature.h"
 #include "images/picture_files.h"
 #include "script/plain_catalogue.h"
@@ -27,14 +26,17 @@ public:
         game.Write("Images/Hand.s16", MakeS16({Drawing(10, 10, 0xFFFFFFFF)}));
         PointerAgentHandle = AgentManager::Instance().CreatePointer();
         RunRequest(
-            "execute\nmapd 20000 1000 setv va00 addm 0 0 20000 1000 \"\" "
-            "setv va01 addr va00 0 20000 0 0 1000 1000");
+            "execute\nmapd 20000 500 setv va00 addm 0 0 20000 500 \"\" "
+            "setv va01 addr va00 0 20000 0 0 500 500");
         for (int i = 0; i < count; ++i) {
             RunRequest("execute\n" + MirlBirth(game) + "mvft " +
-                       std::to_string(200 + i * width / count) + " 990");
+                       std::to_string(200 + i * width / count) + " 490");
         }
-        for (const AgentHandle& creature : AgentManager::Instance().GetCreatures())
+        for (const AgentHandle& creature : AgentManager::Instance().GetCreatures()) {
             creatures.push_back(&creature.GetSkeletalCreatureReference());
+            for (std::size_t faculty = 0; faculty < facultyCount; ++faculty)
+                creatures.back()->GetFaculty(FacultyNumber(faculty)).enabled = false;
+        }
         Tick(40);
     }
     ~Flock() { AgentManager::Instance().KillAllAgents(); }
@@ -45,7 +47,6 @@ public:
     }
     void Walk() {
         for (SkeletalCreature* creature : creatures) {
-            creature->GetMotorFaculty().enabled = false;
             creature->SetDirection(creature->GetPosition().x < 10000 ? Facing::east : Facing::west);
             creature->SetGait(1);
         }
@@ -57,7 +58,8 @@ public:
     std::vector<SkeletalCreature*> creatures;
 };
 
-// Steps are taken on every second tick. Tells the microseconds of one, faculties included.
+// Steps are taken on every second tick. Tells the microseconds of one. What goes on inside the
+// creatures is measured elsewhere.
 void MeasureSteps(benchmark::State& state, bool walking) {
     constexpr int count = 100;
     Flock flock(count);
@@ -87,11 +89,9 @@ void CreatureGrows(benchmark::State& state) {
     for (auto _ : state) {
         flock.creatures[0]->PrepareGalleryForStage(stage = (stage + 1) % 6);
         for (int tick = 0; tick < 90; ++tick) {
-            const auto start = std::chrono::steady_clock::now();
+            const std::clock_t start = std::clock();
             Flock::Tick();
-            const std::chrono::duration<double, std::milli> time =
-                std::chrono::steady_clock::now() - start;
-            longest = std::max(longest, time.count());
+            longest = std::max(longest, 1000.0 * (std::clock() - start) / CLOCKS_PER_SEC);
         }
     }
     state.counters["longest_ms"] = longest;
@@ -115,17 +115,18 @@ BENCHMARK(CreaturesBorn)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 // A frame with a hundred creatures in view, or with as many pictures that are agents of their own.
 void DrawCreatures(benchmark::State& state) {
-    constexpr int count = 100, width = 1300;
+    constexpr int count = 100, width = 500;
     const BenchWindow window;
     if (!window.isOpen) return state.SkipWithError("no window");
     Flock flock(state.range(0) ? 0 : count, width);
     for (int i = 0; state.range(0) && i < count; ++i) {
         for (char part = 'a'; part <= 'q'; ++part) {
             RunRequest(std::string("execute\nnew: simp 1 1 1 \"") + part + "00a\" 16 0 " +
-                       std::to_string(part) + " pose 4 mvto " +
-                       std::to_string(200 + i * width / count) + " 940");
+                       std::to_string(i) + " pose 4 mvto " +
+                       std::to_string(200 + i * width / count) + " 440");
         }
     }
+    Flock::Tick();
     MainCamera& camera = BenchWindow::OpenCamera();
     for (auto _ : state) {
         camera.Render(16, false, true);

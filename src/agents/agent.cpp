@@ -9,7 +9,6 @@
 #include "display/entity_image.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
-#include "sound/sound_effects.h"
 #include "world/world.h"
 
 AgentPulse::~AgentPulse() = default;

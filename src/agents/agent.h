@@ -17,6 +17,7 @@
 #include "agents/ports.h"
 #include "agents/voice.h"
 #include "creature/genome_store.h"
+#include "display/screen_layer.h"
 #include "foundation/geometry.h"
 #include "foundation/record.h"
 #include "images/shader_params.h"
@@ -106,17 +107,17 @@ public:
     // ---- Scripts --------------------------------------------------------------------------------
 
     // These run the first instruction at once, or the whole script if it begins so.
-    virtual std::int32_t ExecuteScriptForClassifier(const Classifier& script, const VEXOVar& from,
-                                                    const VEXOVar& p1, const VEXOVar& p2);
-    virtual std::int32_t ExecuteScriptForEvent(std::int32_t event, const VEXOVar& from,
-                                               const VEXOVar& p1, const VEXOVar& p2);
-    std::int32_t ExecuteScriptForClassifierFromAgent(const Classifier& script,
-                                                     const AgentHandle& from, const VEXOVar& p1,
-                                                     const VEXOVar& p2) final;
-    std::int32_t ExecuteScriptForEventFromAgent(std::int32_t event, const AgentHandle& from,
-                                                const VEXOVar& p1, const VEXOVar& p2) final;
+    virtual ScriptStart ExecuteScriptForClassifier(const Classifier& script, const VEXOVar& from,
+                                                   const VEXOVar& p1, const VEXOVar& p2);
+    virtual ScriptStart ExecuteScriptForEvent(std::int32_t event, const VEXOVar& from,
+                                              const VEXOVar& p1, const VEXOVar& p2);
+    ScriptStart ExecuteScriptForClassifierFromAgent(const Classifier& script,
+                                                    const AgentHandle& from, const VEXOVar& p1,
+                                                    const VEXOVar& p2) final;
+    ScriptStart ExecuteScriptForEventFromAgent(std::int32_t event, const AgentHandle& from,
+                                               const VEXOVar& p1, const VEXOVar& p2) final;
     // The same with the agent itself as sender and without parameters.
-    std::int32_t ExecuteOwnEvent(std::int32_t event);
+    ScriptStart ExecuteOwnEvent(std::int32_t event);
     // Runs a script above the running one, which goes on when it has ended.
     void CallScript(std::int32_t event, const VEXOVar& p1, const VEXOVar& p2);
     bool IsRunningScript() const final;
@@ -370,11 +371,11 @@ public:
 
     // Screen layers: 0 the world; 1 and 2 the interface, in its own scale; 3 and 4 stay on the
     // screen in the scale of the world. The pointer and what hangs on it are 2 and 4.
-    virtual std::int32_t ComputeScreenLayer();
-    virtual void SetImageScreenLayer(std::int32_t layer);
+    virtual ScreenLayer ComputeScreenLayer();
+    virtual void SetImageScreenLayer(ScreenLayer layer);
     virtual void RefreshDependantScreenLayers();
     void RefreshScreenLayer();
-    void FixCoordinateSpace(std::int32_t oldLayer);
+    void FixCoordinateSpace(ScreenLayer oldLayer);
 
     // Effects. Compound agents take part -1 for all.
     virtual void ApplyTint(const TintManager*, std::int32_t /*part*/, bool /*onlyCurrentFrame*/) {}
@@ -406,7 +407,7 @@ public:
 
     std::unique_ptr<EntityImage>
         image;  // null for compound agents, and for those without a picture
-    std::int32_t screenLayer = 0;
+    ScreenLayer screenLayer = ScreenLayer::World;
     bool mirrored = false;
     bool flipped = false;
     bool transparencyAware = true;  // TRAN: hit tests look at pixels
@@ -416,9 +417,13 @@ public:
 
     virtual void Speak(const std::string& text);
     Voice& GetVoice() final { return voice; }
+    // A sound from where the agent is now, after so many ticks. It stays there.
     void QueueSoundEffect(std::uint32_t token, std::int32_t delay) final;
+    void QueueSoundEffect(const std::string& name, std::int32_t delay);
     // The one sound that moves with the agent and ends with it.
     void PlaySound(const std::string& name, bool looping);
+    void StopSound(bool fade);
+    bool IsSoundPlaying() const;  // also when it only waits to be heard again
     // In hundredths of a decibel, and -10000 to 10000. False when it can't be heard.
     bool GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) const;
 
@@ -520,7 +525,6 @@ private:
 
     // Picture and sound
     Bitmap* FindBitmap(std::int32_t pose, std::int32_t part) const;
-    void StopSound(bool fade);
     static std::string SoundNameFromToken(std::uint32_t token);
     static std::uint32_t TokenFromSoundName(const std::string& name);
 

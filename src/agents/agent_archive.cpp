@@ -108,7 +108,7 @@ void Agent::Describe(Record& r) {
     if (r.Version() >= 22) DescribeMotion(r);
 
     // The dialect of the villages had these earlier.
-    if (r.Version() > 24 || appState.dialect == 1) {
+    if (r.Version() > 24 || appState.dialect == Dialect::Village) {
         r.Int(archivedFlag);
         r.Since(27).Int(categoryOverride);
     }

@@ -45,8 +45,9 @@ void Agent::PickUp(const AgentHandle& handle) {
     const bool isPointer = HasType(pointerAgentBit);
     other.pickedOnScreen = false;
     if (isPointer) {
-        const std::int32_t layer = other.ComputeScreenLayer();
-        other.pickedOnScreen = layer == 2 || (layer == 1 && other.GetPlane(0) >= 0);
+        const ScreenLayer layer = other.ComputeScreenLayer();
+        other.pickedOnScreen = layer == ScreenLayer::Pointer ||
+                               (layer == ScreenLayer::Screen && other.GetPlane(0) >= 0);
     }
     other.carrier = self;
     carriedAgent = held;
@@ -66,7 +67,7 @@ void Agent::Drop(const AgentHandle& handle) {
     const AgentHandle held = handle;
     Agent& other = held.GetAgentReference();
     const bool isPointer = HasType(pointerAgentBit);
-    const std::int32_t oldLayer = other.screenLayer;
+    const ScreenLayer oldLayer = other.screenLayer;
     if (isPointer) other.MoveFromPointer(*this);
     other.carrier = nullptr;
     carriedAgent = nullptr;
@@ -110,18 +111,18 @@ void Agent::WrapIntoView() {
 }
 
 // Called after something took the agent from the world to the screen or back.
-void Agent::FixCoordinateSpace(std::int32_t oldLayer) {
-    if ((oldLayer == 1) == (screenLayer == 1)) return;
+void Agent::FixCoordinateSpace(ScreenLayer oldLayer) {
+    if ((oldLayer == ScreenLayer::Screen) == (screenLayer == ScreenLayer::Screen)) return;
     const Vector2 centre = GetCentre();
-    const Vector2 converted =
-        screenLayer == 1 ? WorldToInterfacePoint(centre) : InterfaceToWorldPoint(centre);
+    const Vector2 converted = screenLayer == ScreenLayer::Screen ? WorldToInterfacePoint(centre)
+                                                                 : InterfaceToWorldPoint(centre);
     const Vector2 place = position + (converted - centre);
     if (movementState == Movement::floating) {
         KeepFloatOffset(place);
         UpdateFloatingPosition();
     } else {
         MoveTo(place);
-        if (screenLayer != 1) WrapIntoView();
+        if (screenLayer != ScreenLayer::Screen) WrapIntoView();
     }
 }
 
@@ -144,7 +145,7 @@ AgentHandle Agent::FindVehicleBelow() {
         }
         Vector2 point = centre;
         const Vector2 middle = vehicle->GetCentre();
-        if (vehicle->screenLayer == 1) {
+        if (vehicle->screenLayer == ScreenLayer::Screen) {
             point = WorldToInterfacePoint(centre);
             point.x = middle.x + map.GetWrappedDeltaX(map.GetCurrentMetaRoom(), middle.x, point.x);
         } else {

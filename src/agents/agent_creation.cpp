@@ -60,7 +60,7 @@ AgentHandle AgentManager::CreatePointer() {
             return handle;
         }
         pointer->hotspotOffset = hotspot;
-        const CreatureTables& tables = CreatureTables::Get();
+        const CreatureTables& tables = CreatureTables::Instance();
         if (const std::int32_t category = tables.FindCategory(type); category >= 0) {
             pointer->handName = tables.categories[static_cast<std::size_t>(category)].name;
         }

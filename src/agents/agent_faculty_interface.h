@@ -12,6 +12,10 @@ class GenomeStore;
 class VEXOVar;
 class Voice;
 
+// What came of the wish to run a script: it has begun, there is none, or the running one can't be
+// interrupted.
+enum class ScriptStart { Started, NoScript, Busy };
+
 // An agent as the faculties of creatures see it: what it is, where it is, what it can be asked to
 // do. Every agent has all of it.
 class AgentFacultyInterface {
@@ -47,14 +51,13 @@ public:
     virtual bool DropFromCarrier(AgentHandle from, const VEXOVar& p1, const VEXOVar& p2,
                                  bool force) = 0;
 
-    // Scripts. 0: started, 1: there is none, 2: another one can't be interrupted. All of this may
-    // kill any agent, this one included.
-    virtual std::int32_t ExecuteScriptForClassifierFromAgent(const Classifier& script,
-                                                             const AgentHandle& from,
-                                                             const VEXOVar& p1,
-                                                             const VEXOVar& p2) = 0;
-    virtual std::int32_t ExecuteScriptForEventFromAgent(std::int32_t event, const AgentHandle& from,
-                                                        const VEXOVar& p1, const VEXOVar& p2) = 0;
+    // Scripts. All of this may kill any agent, this one included.
+    virtual ScriptStart ExecuteScriptForClassifierFromAgent(const Classifier& script,
+                                                            const AgentHandle& from,
+                                                            const VEXOVar& p1,
+                                                            const VEXOVar& p2) = 0;
+    virtual ScriptStart ExecuteScriptForEventFromAgent(std::int32_t event, const AgentHandle& from,
+                                                       const VEXOVar& p1, const VEXOVar& p2) = 0;
     virtual bool IsRunningScript() const = 0;
     virtual void StopAllScripts() = 0;
 

@@ -5,6 +5,7 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "display/entity_image.h"
+#include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "foundation/numbers.h"
 #include "images/gallery.h"
@@ -23,7 +24,7 @@ bool Agent::SetAttributes(std::int32_t word) {
         !TestCurrentPosition(true)) {
         return false;
     }
-    const std::int32_t oldLayer = screenLayer;
+    const ScreenLayer oldLayer = screenLayer;
     if (TestAttributes(Attribute::floatable)) {
         if (movementState == Movement::autonomous) SetMovementState(Movement::floating);
     } else if (movementState == Movement::floating) {
@@ -37,26 +38,27 @@ bool Agent::SetAttributes(std::int32_t word) {
 
 // ---- Screen layers ------------------------------------------------------------------------------
 
-std::int32_t Agent::ComputeScreenLayer() {
+ScreenLayer Agent::ComputeScreenLayer() {
     constexpr int mostLinks = 32;
-    constexpr std::int32_t wantsMouseMoves = 4;
     Agent* link = this;
     for (int links = 0; links < mostLinks; ++links) {
         const std::int32_t state = link->movementState;
         const bool rides = state == Movement::inVehicle || state == Movement::carried;
-        if (!rides && state != Movement::floating) return 0;
+        if (!rides && state != Movement::floating) return ScreenLayer::World;
         AgentHandle& next = rides ? link->carrier : link->floatRelative;
         if (!next.IsValid()) {
-            if (rides) return 0;
+            if (rides) return ScreenLayer::World;
             return link->floatsInWorldScale && link->GetPlane(0) >= 0 &&
-                           (link->inputMask & wantsMouseMoves)
-                       ? 3
-                       : 1;
+                           (link->inputMask & InputEventQueue::mouseMove)
+                       ? ScreenLayer::ScaledScreen
+                       : ScreenLayer::Screen;
         }
-        if (next.IsPointerAgent()) return !rides || link->pickedOnScreen ? 2 : 4;
+        if (next.IsPointerAgent())
+            return !rides || link->pickedOnScreen ? ScreenLayer::Pointer
+                                                  : ScreenLayer::ScaledPointer;
         link = &next.GetAgentReference();
     }
-    return 0;
+    return ScreenLayer::World;
 }
 
 // Agents may float beside each other in circles, and carry each other as well. A layer depends on
@@ -81,7 +83,7 @@ void Agent::RefreshDependantScreenLayers() {
     if (carriedAgent.IsValid()) carriedAgent.GetAgentReference().RefreshScreenLayer();
 }
 
-void Agent::SetImageScreenLayer(std::int32_t layer) {
+void Agent::SetImageScreenLayer(ScreenLayer layer) {
     if (image) image->SetDrawKind(layer);
 }
 

@@ -230,7 +230,6 @@ void AgentManager::ExecuteScriptOnAllAgents(std::int32_t event, const VEXOVar& f
         std::erase_if(found,
                       [&](const AgentHandle& h) { return !known.insert(h.GetIdentity()).second; });
     }
-    constexpr std::int32_t busy = 2;
     const bool resize = event == ScriptEvent::windowResized;
     for (const AgentHandle& handle : found) {
         if (!handle.IsLive()) continue;
@@ -238,8 +237,9 @@ void AgentManager::ExecuteScriptOnAllAgents(std::int32_t event, const VEXOVar& f
         if (!agent.markedForDeath) {
             bool pending = !agent.running;
             if (agent.running) {
-                Guard(agent, "AgentManager::ExecuteScriptOnAllAgents",
-                      [&] { pending = agent.ExecuteScriptForEvent(event, from, p1, p2) == busy; });
+                Guard(agent, "AgentManager::ExecuteScriptOnAllAgents", [&] {
+                    pending = agent.ExecuteScriptForEvent(event, from, p1, p2) == ScriptStart::Busy;
+                });
             }
             if (resize) agent.windowResizePending = pending;
         }

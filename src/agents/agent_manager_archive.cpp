@@ -7,16 +7,16 @@
 #include "agents/agent_manager.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
+#include "map/map.h"
 
 namespace {
 
 bool HoldsOldestFirst(int version) {
-    return version > 60 || (version <= 38 && appState.dialect == 1);
+    return version > 60 || (version <= 38 && appState.dialect == Dialect::Village);
 }
 
 constexpr std::int32_t noAgent = -1;
 constexpr int firstVersionWithCACount = 40;
-constexpr std::size_t oldCACount = 20;
 
 }  // namespace
 
@@ -34,7 +34,7 @@ bool AgentManager::Write(VivarionsArchive& archive, const std::function<void()>&
         if (progress) progress();
     }
 
-    std::size_t caCount = oldCACount;
+    std::size_t caCount = Map::oldCACount;
     if (archive.GetVersion() >= firstVersionWithCACount) {
         caCount = caCategories.size();
         archive.WriteInt(static_cast<std::int32_t>(caCount));
@@ -79,7 +79,7 @@ bool AgentManager::Read(VivarionsArchive& archive) {
     }
 
     caCategories.fill(-1);
-    std::size_t caCount = oldCACount;
+    std::size_t caCount = Map::oldCACount;
     if (archive.GetVersion() >= firstVersionWithCACount) {
         const std::int32_t stored = std::max(0, archive.ReadInt());
         caCount = std::min(static_cast<std::size_t>(stored), caCategories.size());

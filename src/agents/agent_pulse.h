@@ -14,6 +14,18 @@ namespace Movement {
 enum : std::int32_t { autonomous = 0, mouseDriven = 1, floating = 2, inVehicle = 3, carried = 4 };
 }
 
+// What creatures may do to an agent.
+namespace Permission {
+enum : std::int32_t {
+    activate1 = 1,
+    activate2 = 2,
+    deactivate = 4,
+    hit = 8,
+    eat = 16,
+    pickUp = 32
+};
+}
+
 // What a tick looks at in every agent. Most agents have nothing to do then, and a large world waits
 // for memory only: these stand side by side, in three lines of the processor's cache.
 class AgentPulse : public HandledAgent {
@@ -35,7 +47,7 @@ public:
 
     std::int32_t tickCounter = 0;
     std::int32_t attributes = 0;   // Attribute
-    std::int32_t permissions = 0;  // BHVR: what creatures may do to it
+    std::int32_t permissions = 0;  // BHVR: Permission
     std::int32_t movementState = Movement::autonomous;
     std::int32_t inputMask = 0;  // IMSK: the raw input events that it wants
     std::int32_t timerRate = 0;  // ticks between two timer events; 0: none

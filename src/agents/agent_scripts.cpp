@@ -21,8 +21,6 @@
 
 namespace {
 
-enum Outcome : std::int32_t { started = 0, noScript = 1, busy = 2 };
-
 constexpr std::size_t mostMachines = 10;
 
 // A report of an error must not fail for want of a text.
@@ -48,45 +46,46 @@ void ShowInCamera(Vector2 point) {
 
 // ---- Starting -----------------------------------------------------------------------------------
 
-std::int32_t Agent::ExecuteScriptForClassifier(const Classifier& key, const VEXOVar& from,
-                                               const VEXOVar& p1, const VEXOVar& p2) {
-    if (garbaged) return noScript;
+ScriptStart Agent::ExecuteScriptForClassifier(const Classifier& key, const VEXOVar& from,
+                                              const VEXOVar& p1, const VEXOVar& p2) {
+    if (garbaged) return ScriptStart::NoScript;
     if (IsRunningScript()) {
-        if (key.event == ScriptEvent::timer) return busy;
-        if (key.event != ScriptEvent::agentException && machines.back()->GetLock()) return busy;
+        if (key.event == ScriptEvent::timer) return ScriptStart::Busy;
+        if (key.event != ScriptEvent::agentException && machines.back()->GetLock())
+            return ScriptStart::Busy;
     }
     const ScriptHandle script = World::Current()->GetScriptorium().FindScript(key);
-    if (!script) return noScript;
+    if (!script) return ScriptStart::NoScript;
     try {
         GetCurrentMachine().StartScriptExecuting(script, this, from, p1, p2);
     } catch (const VEXOMachineRunError& error) {
         ReportRunError(error);
         ReturnFinishedMachines();
-        return started;
+        return ScriptStart::Started;
     }
     RunCurrentMachine(1);
-    return started;
+    return ScriptStart::Started;
 }
 
-std::int32_t Agent::ExecuteScriptForEvent(std::int32_t event, const VEXOVar& from,
-                                          const VEXOVar& p1, const VEXOVar& p2) {
+ScriptStart Agent::ExecuteScriptForEvent(std::int32_t event, const VEXOVar& from, const VEXOVar& p1,
+                                         const VEXOVar& p2) {
     const Classifier key(classifier.family, classifier.genus, classifier.species,
                          static_cast<std::uint32_t>(event));
     return ExecuteScriptForClassifier(key, from, p1, p2);
 }
 
-std::int32_t Agent::ExecuteScriptForClassifierFromAgent(const Classifier& key,
-                                                        const AgentHandle& from, const VEXOVar& p1,
-                                                        const VEXOVar& p2) {
+ScriptStart Agent::ExecuteScriptForClassifierFromAgent(const Classifier& key,
+                                                       const AgentHandle& from, const VEXOVar& p1,
+                                                       const VEXOVar& p2) {
     return ExecuteScriptForClassifier(key, VEXOVar(from), p1, p2);
 }
 
-std::int32_t Agent::ExecuteScriptForEventFromAgent(std::int32_t event, const AgentHandle& from,
-                                                   const VEXOVar& p1, const VEXOVar& p2) {
+ScriptStart Agent::ExecuteScriptForEventFromAgent(std::int32_t event, const AgentHandle& from,
+                                                  const VEXOVar& p1, const VEXOVar& p2) {
     return ExecuteScriptForEvent(event, VEXOVar(from), p1, p2);
 }
 
-std::int32_t Agent::ExecuteOwnEvent(std::int32_t event) {
+ScriptStart Agent::ExecuteOwnEvent(std::int32_t event) {
     return ExecuteScriptForEventFromAgent(event, this, VEXOVar::NoParameter, VEXOVar::NoParameter);
 }
 
@@ -101,7 +100,8 @@ void Agent::CallScript(std::int32_t event, const VEXOVar& p1, const VEXOVar& p2)
         machines.push_back(MachinePool::Take());
         machines.back()->SetInst(caller->GetInst());
     }
-    const bool missing = ExecuteScriptForEventFromAgent(event, self, p1, p2) == noScript;
+    const bool missing =
+        ExecuteScriptForEventFromAgent(event, self, p1, p2) == ScriptStart::NoScript;
     // The caller goes on when the called script has ended.
     if (!caller || machines.empty() || machines.back().get() == caller) return;
     for (const auto& machine : machines) {
@@ -162,7 +162,7 @@ bool Agent::RunExceptionScript(const std::exception& error) {
     if (failed == ScriptEvent::agentException) return false;
     return ExecuteScriptForEventFromAgent(ScriptEvent::agentException, this,
                                           VEXOVar(static_cast<std::int32_t>(failed)),
-                                          VEXOVar(error.what())) == started;
+                                          VEXOVar(error.what())) == ScriptStart::Started;
 }
 
 // ---- Errors -------------------------------------------------------------------------------------
@@ -268,7 +268,8 @@ void Agent::HandleOtherMessage(const WorldMessage& message) {
 // Creatures were promised something by the agent's permissions. Authors want to know when there is
 // no script behind them.
 void Agent::HandlePromisedEvent(const WorldMessage& message, std::int32_t event, const char* name) {
-    if (ExecuteScriptForEvent(event, message.from, message.p1, message.p2) != noScript) return;
+    if (ExecuteScriptForEvent(event, message.from, message.p1, message.p2) != ScriptStart::NoScript)
+        return;
     if (!message.IsFromCreature()) return;
     ErrorMessageHandler::NonLocalisable("No %s script available for <%u, %u, %u> despite BHVR\n",
                                         "Agent::Handle[etc]", name, classifier.family,
@@ -298,12 +299,11 @@ void Agent::HandlePickUp(const WorldMessage& message) {
     if (!taker.IsLive()) return;
     Agent& newCarrier = taker.GetAgentReference();
     const bool byVehicle = newCarrier.HasType(vehicleBit);
-    constexpr std::int32_t creaturesMayPickUp = 32;
     bool allowed = false;
     if (newCarrier.HasType(pointerAgentBit)) {
         allowed = TestAttributes(Attribute::mouseable) != 0;
     } else if (newCarrier.HasType(creatureAgentBit)) {
-        allowed = (permissions & creaturesMayPickUp) != 0;
+        allowed = (permissions & Permission::pickUp) != 0;
     } else {
         allowed = byVehicle || TestAttributes(Attribute::carryable);
     }

@@ -142,7 +142,8 @@ AgentHandle AgentManager::FindTopmostAgentAt(Vector2 point, const AgentHandle& a
         }
         const std::int32_t plane = agent->GetPlane(0);
         if (plane <= bestPlane) continue;
-        if (agent->HitTest(agent->screenLayer == 1 ? screenPoint : point, false)) {
+        if (agent->HitTest(agent->screenLayer == ScreenLayer::Screen ? screenPoint : point,
+                           false)) {
             best = agent;
             bestPlane = plane;
         }

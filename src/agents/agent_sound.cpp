@@ -13,12 +13,10 @@
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
 #include "map/map.h"
-#include "sound/sound_effects.h"
+#include "sound/sound_manager.h"
 #include "world/world.h"
 
 namespace {
-
-constexpr std::int32_t silent = -10000;
 
 Box ToBox(const Rect& rect) {
     return {static_cast<float>(rect.left), static_cast<float>(rect.top),
@@ -105,67 +103,69 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
     }
     const float loss = distance > 0 ? RoundEven(distance * -5000 / reach) : 0;
     soundVolume = ToInt32(static_cast<double>(loss) + volume);
-    if (soundVolume < -9999) soundVolume = silent;
+    if (soundVolume < -9999) soundVolume = SoundManager::silent;
     const float side = (x + width / 2 - middle) * 5000 / (place.right - place.left);
     pan = std::clamp(ToInt32(RoundEven(side)), -10000, 10000);
     return true;
 }
 
 void Agent::PlaySound(const std::string& name, bool looping) {
-    SoundEffects* const effects = SoundEffects::current;
+    SoundManager* const effects = SoundManager::effects;
     if (!effects) return;
-    std::int32_t loudness = 0;
-    std::int32_t pan = 0;
-    std::int32_t handle = -1;
-    if (!GetSoundVolumeAndPan(loudness, pan)) {
-        if (!looping) return;
-    } else if (effects->IsActive()) {
-        if (!effects->HasSound(name)) return;
-        handle = effects->Start(name, loudness, pan, looping, 0);
-        if (handle < 0 && !looping) return;
+    SoundStart how{.looping = looping, .controlled = true};
+    SoundHandle handle = noSound;
+    if (GetSoundVolumeAndPan(how.volume, how.pan)) {
+        SoundWave* const wave = effects->GetWave(name);
+        if (!wave) return;
+        handle = effects->PlayOnFreeChannel(*wave, how);
     }
+    if (handle == noSound && !looping) return;
     StopSound(true);
     sound = {name, handle, looping, SDL_GetTicks()};
 }
 
 void Agent::StopSound(bool fade) {
-    if (sound.handle >= 0 && SoundEffects::current) {
-        SoundEffects::current->StopSound(sound.handle, fade);
-    }
+    if (SoundManager::effects) SoundManager::effects->StopSound(sound.handle, fade);
     sound = {};
+}
+
+bool Agent::IsSoundPlaying() const {
+    const SoundManager* const effects = SoundManager::effects;
+    return effects && !sound.name.empty() &&
+           (sound.handle == noSound || effects->IsPlaying(sound.handle));
 }
 
 // A looping sound falls silent out of earshot, and goes on when its agent comes back.
 void Agent::UpdateSound() {
-    SoundEffects* const effects = SoundEffects::current;
+    SoundManager* const effects = SoundManager::effects;
     if (!effects) return;
-    std::int32_t loudness = 0;
-    std::int32_t pan = 0;
-    if (sound.handle < 0) {
-        if (!GetSoundVolumeAndPan(loudness, pan) || !effects->IsActive() ||
-            !effects->HasSound(sound.name)) {
-            return;
+    SoundStart how{.looping = sound.looping, .controlled = true};
+    const bool isAudible = GetSoundVolumeAndPan(how.volume, how.pan);
+    if (sound.handle == noSound) {
+        SoundWave* const wave = isAudible ? effects->GetWave(sound.name) : nullptr;
+        if (!wave) return;
+        if (sound.looping && appState.resumeSounds) {
+            how.startFrame = wave->GetFrameAfter(SDL_GetTicks() - sound.startTime);
         }
-        const bool resumes = sound.looping && appState.resumeSounds;
-        sound.handle = effects->Start(sound.name, loudness, pan, sound.looping,
-                                      resumes ? SDL_GetTicks() - sound.startTime : 0);
-        return;
+        sound.handle = effects->PlayOnFreeChannel(*wave, how);
+    } else if (isAudible && effects->IsPlaying(sound.handle)) {
+        effects->SetChannelVolume(sound.handle, how.volume, how.pan);
+    } else {
+        effects->StopSound(sound.handle, false);
+        sound.handle = noSound;
+        if (!sound.looping) sound.name.clear();
     }
-    if (effects->IsActive() && effects->IsPlaying(sound.handle) &&
-        GetSoundVolumeAndPan(loudness, pan)) {
-        effects->SetChannelVolume(sound.handle, loudness, pan);
-        return;
-    }
-    effects->StopSound(sound.handle, false);
-    sound.handle = -1;
-    if (!sound.looping) sound.name.clear();
 }
 
 void Agent::QueueSoundEffect(std::uint32_t token, std::int32_t delay) {
+    QueueSoundEffect(SoundNameFromToken(token), delay);
+}
+
+void Agent::QueueSoundEffect(const std::string& name, std::int32_t delay) {
     std::int32_t loudness = 0;
     std::int32_t pan = 0;
-    if (!SoundEffects::current || !GetSoundVolumeAndPan(loudness, pan)) return;
-    SoundEffects::current->QueueSound(SoundNameFromToken(token), delay, loudness, pan);
+    if (!SoundManager::effects || !GetSoundVolumeAndPan(loudness, pan)) return;
+    SoundManager::effects->QueueSound(name, delay, loudness, pan);
 }
 
 void Agent::Speak(const std::string& text) {

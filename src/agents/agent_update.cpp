@@ -53,10 +53,9 @@ void Agent::Update() {
     }
     if (highlighted || showCore || (appState.permissionHighlight & permissions)) DrawOverlays();
     if (windowResizePending) {
-        constexpr std::int32_t busy = 2;
         const VEXOVar& zero = VEXOVar::NoParameter;
-        windowResizePending =
-            ExecuteScriptForEvent(ScriptEvent::windowResized, zero, zero, zero) == busy;
+        windowResizePending = ExecuteScriptForEvent(ScriptEvent::windowResized, zero, zero, zero) ==
+                              ScriptStart::Busy;
         if (garbaged) return;
     }
     if (timerRate > 0 && ++timerCounter >= timerRate) {
@@ -102,10 +101,10 @@ void Agent::UpdateMovement() {
 
 // A new picture may be larger than the place where the agent stands.
 void Agent::CheckNewSize() {
-    constexpr std::int32_t village = 1;
     if (!notYetPlaced && TestAttributes(Attribute::sufferCollisions) &&
         movementState == Movement::autonomous && previousWidth > 0 && previousHeight > 0 &&
-        !HasType(creatureAgentBit) && appState.dialect != village && !TestCurrentPosition(false)) {
+        !HasType(creatureAgentBit) && appState.dialect != Dialect::Village &&
+        !TestCurrentPosition(false)) {
         const auto whole = [](float size) { return ToInt32(RoundEven(size)); };
         ReportRunError(VEXOMachineRunError(ErrorMessageHandler::Format(
             "invalid_map_error", 0, "Agent::Update", whole(previousWidth), whole(previousHeight),

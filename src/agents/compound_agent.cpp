@@ -274,7 +274,7 @@ void CompoundAgent::ApplyPlane(std::int32_t plane) {
     Agent::ApplyPlane(plane);
 }
 
-void CompoundAgent::SetImageScreenLayer(std::int32_t layer) {
+void CompoundAgent::SetImageScreenLayer(ScreenLayer layer) {
     ChangeImages(-1, [layer](EntityImage& shown) { shown.SetDrawKind(layer); });
 }
 

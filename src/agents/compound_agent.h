@@ -78,7 +78,7 @@ public:
     void SetPlane(std::int32_t plane, std::int32_t part) override;
     std::int32_t GetStoredPlane() const override { return ownPlane; }
     void ApplyPlane(std::int32_t plane) override;
-    void SetImageScreenLayer(std::int32_t layer) override;
+    void SetImageScreenLayer(ScreenLayer layer) override;
 
     PERSISTENT_MEMBERS(CompoundAgent)
     bool NeedsExtendedExport() const override;

@@ -21,7 +21,7 @@ std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old);
 // Old worlds of one dialect hold a tint of their own, which nobody ever set.
 template <class Record>
 void SkipOldTint(Record& r) {
-    if (appState.dialect != 2 || r.Version() > 41) return;
+    if (appState.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
     for (int i = 0; i < 6; ++i) {
         std::int32_t none = -1;
         r.Int(none);

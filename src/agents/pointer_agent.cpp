@@ -49,28 +49,6 @@ void PointerAgent::Trash() {
     SimpleAgent::Trash();
 }
 
-// ---- Leading a creature by the hand -------------------------------------------------------------
-
-void PointerAgent::TakeHand(Creature& creature) {
-    if (GetHandHolder().IsLive()) {
-        handHolder.GetCreatureAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
-                                                                VEXOVar::NoParameter);
-    }
-    isHoldingHands = true;
-    handHolder = &creature;
-    SetPose(1, 0);
-}
-
-void PointerAgent::LetHandGo() {
-    isHoldingHands = false;
-    handHolder = nullptr;
-    SetPose(0, 0);
-}
-
-AgentHandle PointerAgent::GetHandHolder() {
-    return isHoldingHands && handHolder.IsValid() ? handHolder : AgentHandle();
-}
-
 // ---- Where it points ----------------------------------------------------------------------------
 
 Vector2 PointerAgent::GetHotspot() const {
@@ -87,8 +65,9 @@ Vector2 PointerAgent::GetInterfaceHotspot() const {
 }
 
 Vector2 PointerAgent::GetHotspotForAgent(const AgentHandle& agent) const {
-    return agent.IsLive() && agent.GetAgentReference().screenLayer == 1 ? GetInterfaceHotspot()
-                                                                        : GetHotspot();
+    return agent.IsLive() && agent.GetAgentReference().screenLayer == ScreenLayer::Screen
+               ? GetInterfaceHotspot()
+               : GetHotspot();
 }
 
 AgentHandle PointerAgent::FindAgentUnderPointer() const {
@@ -159,6 +138,10 @@ void PointerAgent::DropCarried() {
 // ---- Leading a creature by the hand -------------------------------------------------------------
 
 void PointerAgent::HoldHands(const AgentHandle& creature) {
+    if (handHolder.IsLive()) {
+        handHolder.GetCreatureAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
+                                                                VEXOVar::NoParameter);
+    }
     isHoldingHands = true;
     handHolder = creature;
     SetPose(1, 0);
@@ -331,9 +314,9 @@ bool PointerAgent::ActLeft() {
     return true;
 }
 
-// In the strict dialect whatever lies on top keeps clicks from what is below.
+// In the standard dialect whatever lies on top keeps clicks from what is below.
 AgentHandle PointerAgent::FindClickTarget() {
-    if (appState.dialect != 0) {
+    if (appState.dialect != Dialect::Standard) {
         return FindTopmostAgentUnder(Attribute::activateable, Attribute::activateable);
     }
     const AgentHandle top = FindTopmostAgentUnder(0, 0);

@@ -21,16 +21,11 @@ public:
     float GetXOffsetFrom(const Agent& agent) const;
     // When the view goes to another metaroom: what may not come along stays behind.
     void DropCarried();
-    // For the creature that takes the hand, and lets go of it. Meanwhile the hand is where the
-    // creature holds it, and not at the mouse.
+    // For the creature that takes the hand, and lets go of it. Another one has to let go first.
+    // Meanwhile the hand is where the creature holds it, and not at the mouse.
     void HoldHands(const AgentHandle& creature);
     void StopHoldingHands();
     const AgentHandle& GetHandHolder() const { return handHolder; }
-
-    // Leading a creature by the hand. Only the creature calls the first two.
-    void TakeHand(Creature& creature);  // another one has to let go
-    void LetHandGo();
-    AgentHandle GetHandHolder();  // null when it leads none
 
     void Trash() override;
     void Update() override;
@@ -41,7 +36,7 @@ public:
     void HandleDrop(const WorldMessage&) override {}
     Vector2 GetPickupPoint(std::int32_t pose, bool relative) const override;
     std::int32_t GetCarriedAgentPlane() const override;
-    std::int32_t ComputeScreenLayer() override { return 2; }
+    ScreenLayer ComputeScreenLayer() override { return ScreenLayer::Pointer; }
     bool CloneImage(bool onlyCurrentFrame) override;
     void UncloneImage(std::int32_t part) override;
 

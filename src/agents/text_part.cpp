@@ -190,7 +190,7 @@ void UITextPart::DescribeStyle(Record& r) {
         std::int32_t hasColour = style.HasColour();
         r.Int(hasColour);
         r.Int(style.isBold);
-    } else if (appState.dialect == 2) {
+    } else if (appState.dialect == Dialect::DirectDisplay) {
         constexpr std::int32_t boldWeight = 700, normalWeight = 400;
         std::int32_t unused = 0;
         std::int32_t colour = style.red | style.green << 8 | style.blue << 16;

@@ -13,15 +13,12 @@
 #include "foundation/word_filter.h"
 #include "images/gallery.h"
 #include "platform/clipboard.h"
+#include "platform/virtual_keys.h"
 #include "world/world.h"
 
 namespace {
 
 constexpr std::array<std::uint8_t, 13> caretAnimation{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 255};
-
-namespace Key {
-enum : std::int32_t { left = 37, up = 38, right = 39, down = 40, del = 46 };
-}
 
 }  // namespace
 

@@ -122,7 +122,7 @@ bool Vehicle::CanCarry(const Agent& other) const {
 void Vehicle::PickUp(const AgentHandle& handle) {
     const AgentHandle held = handle;
     Agent& other = held.GetAgentReference();
-    const std::int32_t oldLayer = other.screenLayer;
+    const ScreenLayer oldLayer = other.screenLayer;
     other.carrier = this;
     passengers.push_back(held);
     other.SetMovementState(Movement::inVehicle);
@@ -156,7 +156,7 @@ void Vehicle::PlacePassenger(Agent& passenger) {
 void Vehicle::Drop(const AgentHandle& handle) {
     const AgentHandle held = handle;
     Agent& other = held.GetAgentReference();
-    const std::int32_t oldLayer = other.screenLayer;
+    const ScreenLayer oldLayer = other.screenLayer;
     other.carrier = nullptr;
     const auto place = std::find(passengers.begin(), passengers.end(), held) - passengers.begin();
     std::erase(passengers, held);

@@ -21,6 +21,11 @@ public:
     // Once for every tick.
     static void UpdateApp();
 
+    // Sound and music. A game without them goes on silently.
+    static void SetUpSound();
+    static void ResetSound();  // between two worlds
+    static void CloseSound();
+
     // The world. The first is false when neither the archive nor its backup can be loaded.
     static bool DoLoadWorld(const std::string& name);
     static void SaveWorld();

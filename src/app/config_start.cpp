@@ -81,13 +81,15 @@ void ImportAuxiliaryGames() {
     }
 }
 
-std::int32_t ChooseDialect() {
+Dialect ChooseDialect() {
     const std::string& game = appState.gameName;
-    std::int32_t dialect = 0;
-    if (game == "Glimmerkin") dialect = 2;
-    if (game == "Fenmarrow" || game == "Tumblecove" || game == "Brindlewick") dialect = 1;
-    Configurator::Machine().GetInteger("Dialect", dialect);
-    return dialect;
+    Dialect dialect = Dialect::Standard;
+    if (game == "Glimmerkin") dialect = Dialect::DirectDisplay;
+    if (game == "Fenmarrow" || game == "Tumblecove" || game == "Brindlewick")
+        dialect = Dialect::Village;
+    std::int32_t number = static_cast<std::int32_t>(dialect);
+    Configurator::Machine().GetInteger("Dialect", number);
+    return static_cast<Dialect>(number);
 }
 
 void TellOtherGames() {
@@ -215,7 +217,7 @@ bool InitInstance() {
 
     appState.gameName = machine.GetString("Game Name");
     appState.dialect = ChooseDialect();
-    if (appState.dialect == 2 && !user.Contains("LockResolution")) {
+    if (appState.dialect == Dialect::DirectDisplay && !user.Contains("LockResolution")) {
         user.Set("LockResolution", "1");
         user.Write();
     }

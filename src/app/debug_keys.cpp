@@ -40,28 +40,26 @@ bool AreDebugKeysEnabled() {
 
 void HandleDebugKey(std::int32_t virtualKey) {
     if (!AreDebugKeysEnabled()) return;
-    constexpr std::int32_t shift = 16;
-    if (!IsKeyDown(shift)) {
+    if (!IsKeyDown(Key::shift)) {
         // The digits of the number pad: one permission of creatures each, and 6 for none
-        const std::int32_t digit = virtualKey - 96;
+        const std::int32_t digit = virtualKey - Key::pad0;
         if (digit >= 0 && digit <= 6) appState.permissionHighlight = digit == 6 ? 0 : 1 << digit;
         return;
     }
-    enum { pageUp = 33, pageDown = 34, end = 35, insert = 45, deleteKey = 46 };
     switch (virtualKey) {
-        case pageUp:
+        case Key::pageUp:
             StepMetaRoom(*World::Current(), -1);
             break;
-        case pageDown:
+        case Key::pageDown:
             StepMetaRoom(*World::Current(), 1);
             break;
-        case end:
+        case Key::end:
             appState.skeletonDoubleSpeed = !appState.skeletonDoubleSpeed;
             break;
-        case insert:
+        case Key::insert:
             ToggleMapLines();
             break;
-        case deleteKey:
+        case Key::del:
             appState.attentionHighlight = !appState.attentionHighlight;
             break;
     }

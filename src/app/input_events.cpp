@@ -19,8 +19,6 @@ namespace {
 
 using Queue = InputEventQueue;
 
-constexpr std::int32_t tab = 9, enter = 13, ctrl = 17, shift = 16, alt = 18, pause = 19,
-                       escape = 27, space = 32, home = 36, backspace = 8;
 constexpr float zoomStep = 1.25f;
 
 // From the window to the pixels of the view.
@@ -49,7 +47,7 @@ void ToggleMouseGrab() {
 bool HandleShortcut(const SDL_KeyboardEvent& event) {
     const std::int32_t key =
         ToVirtualKey(SDL_GetKeyFromScancode(event.scancode, SDL_KMOD_NONE, true));
-    const bool forInterface = IsKeyDown(shift);
+    const bool forInterface = IsKeyDown(Key::shift);
     const auto zoom = [forInterface](float factor) {
         if (forInterface) {
             ScaleInterface(factor);
@@ -81,22 +79,23 @@ bool HandleShortcut(const SDL_KeyboardEvent& event) {
 }
 
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
-    const bool hasCtrl = IsKeyDown(ctrl), hasShift = IsKeyDown(shift), hasAlt = IsKeyDown(alt);
+    const bool hasCtrl = IsKeyDown(Key::ctrl), hasShift = IsKeyDown(Key::shift),
+               hasAlt = IsKeyDown(Key::alt);
     if (hasCtrl && HandleShortcut(event)) return;
 
     const std::int32_t key = ToVirtualKey(event.key);
-    if (key == tab && hasAlt) return;
-    if (key == pause) {
+    if (key == Key::tab && hasAlt) return;
+    if (key == Key::pause) {
         if (hasAlt || (hasCtrl && hasShift)) {
             appState.quit = true;
         } else if (hasShift && AreDebugKeysEnabled()) {
             appState.running = !appState.running;
         }
     }
-    if (key == space && !appState.running) appState.singleStep = true;
+    if (key == Key::space && !appState.running) appState.singleStep = true;
     if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
-    if (!event.repeat && ((key == home && hasShift) || (key == enter && hasAlt))) {
-        if (key == home) {
+    if (!event.repeat && ((key == Key::home && hasShift) || (key == Key::enter && hasAlt))) {
+        if (key == Key::home) {
             App::NextDisplayResolution();
         } else {
             App::ToggleFullScreen();
@@ -109,7 +108,8 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     record.withCtrl = (event.mod & SDL_KMOD_CTRL) != 0;
     record.withShift = (event.mod & SDL_KMOD_SHIFT) != 0;
     inputEventQueue.Add(record);
-    if (!hasCtrl && (key == backspace || key == tab || key == enter || key == escape))
+    if (!hasCtrl &&
+        (key == Key::backspace || key == Key::tab || key == Key::enter || key == Key::escape))
         inputEventQueue.Add({Queue::character, key});
 }
 
@@ -126,10 +126,10 @@ void HandleWheel(const SDL_MouseWheelEvent& event) {
     const float sign = event.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
     const float horizontal = event.x * sign, vertical = event.y * sign;
     const Vector2 position = ViewPosition(event.mouse_x, event.mouse_y);
-    if (IsKeyDown(ctrl)) {
+    if (IsKeyDown(Key::ctrl)) {
         const float amount = vertical != 0 ? vertical : horizontal;
         if (amount == 0) return;
-        if (IsKeyDown(shift)) {
+        if (IsKeyDown(Key::shift)) {
             ScaleInterface(amount > 0 ? zoomStep : 1 / zoomStep);
         } else {
             MainCamera::Instance().ZoomBy(std::pow(zoomStep, amount), int(position.x),
@@ -173,9 +173,9 @@ void HandleSDLEvent(const SDL_Event& event) {
     switch (event.type) {
         // The scripts of the game decide what closing the window means, as they do for Escape.
         case SDL_EVENT_QUIT:
-            inputEventQueue.Add({Queue::keyDown, escape});
-            inputEventQueue.Add({Queue::character, escape});
-            inputEventQueue.Add({Queue::keyUp, escape});
+            inputEventQueue.Add({Queue::keyDown, Key::escape});
+            inputEventQueue.Add({Queue::character, Key::escape});
+            inputEventQueue.Add({Queue::keyUp, Key::escape});
             break;
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
         case SDL_EVENT_WINDOW_DISPLAY_SCALE_CHANGED:
@@ -196,7 +196,7 @@ void HandleSDLEvent(const SDL_Event& event) {
             inputEventQueue.Add({Queue::keyUp, ToVirtualKey(event.key.key)});
             break;
         case SDL_EVENT_TEXT_INPUT:
-            if (!IsKeyDown(ctrl)) HandleText(event.text.text);
+            if (!IsKeyDown(Key::ctrl)) HandleText(event.text.text);
             break;
         case SDL_EVENT_MOUSE_MOTION:
             AddMouseEvent(Queue::mouseMove, ViewPosition(event.motion.x, event.motion.y));

@@ -6,6 +6,7 @@
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
+#include "pray/pray_manager.h"
 
 namespace {
 
@@ -17,6 +18,17 @@ std::string LanguageSetting(const std::string& key, const std::string& otherwise
     Configurator::User().Get(key, value);
     language.Get(key, value);
     return value;
+}
+
+void FindPrayFiles() {
+    const auto& tags = Catalogue::Instance().GetTags();
+    const auto endings = tags.find("Pray System File Extensions");
+    if (endings == tags.end()) return;
+    PrayManager& files = PrayManager::Instance();
+    files.extensions = endings->second.strings;
+    files.extensions.insert(files.extensions.end(), {"qvagent", "qvcreature"});
+    files.PurgeCache(true);
+    files.RescanFolders();
 }
 
 }  // namespace
@@ -42,6 +54,7 @@ bool App::InitLocalisation() {
         return false;
     }
     if (!CreatureTables::Load()) return false;
+    FindPrayFiles();
 
     std::string worldFolder;
     if (!DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Catalogue, worldFolder, false))

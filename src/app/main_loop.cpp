@@ -24,14 +24,14 @@ std::atomic<std::uint32_t> wakeEvent = 0;
 std::atomic<int> endRequests = 0;
 
 FramePacer::Display GetDisplay() {
-    const DisplayEngine* const engine = DisplayEngine::Existing();
+    const DisplayEngine* const engine = DisplayEngine::Current();
     if (!engine) return {};
     return {engine->IsVSyncOn(), engine->IsVSyncPacingTrusted(), engine->GetRefreshIntervalNs()};
 }
 
 // A program without a window is as one whose window is covered.
 bool IsOccluded() {
-    const DisplayEngine* const engine = DisplayEngine::Existing();
+    const DisplayEngine* const engine = DisplayEngine::Current();
     SDL_Window* const window = engine ? engine->GetWindow() : nullptr;
     constexpr SDL_WindowFlags covered =
         SDL_WINDOW_OCCLUDED | SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED;
@@ -41,14 +41,13 @@ bool IsOccluded() {
 // While a debugger holds the game before an instruction, the window still answers, and so do
 // requests. The Pause key ends the stepping.
 void HandleEventsOfHeldGame() {
-    constexpr std::int32_t pauseKey = 19;
     SDL_Event event;
     const int patience = RequestInterface::Instance().IsRequestPending() ? 0 : 50;
     for (bool found = SDL_WaitEventTimeout(&event, patience); found;
          found = SDL_PollEvent(&event)) {
         if (event.type == wakeEvent) continue;
         HandleSDLEvent(event);
-        if (event.type == SDL_EVENT_KEY_DOWN && ToVirtualKey(event.key.key) == pauseKey) {
+        if (event.type == SDL_EVENT_KEY_DOWN && ToVirtualKey(event.key.key) == Key::pause) {
             debugState.holding = false;
             debugState.tackedAgent = nullptr;
         }

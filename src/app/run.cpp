@@ -66,7 +66,7 @@ void ReadCommandLine(std::string text) {
 
 void SetUpWindow() {
     SDL_Window* const window =
-        DisplayEngine::Existing() ? DisplayEngine::Existing()->GetWindow() : nullptr;
+        DisplayEngine::Current() ? DisplayEngine::Current()->GetWindow() : nullptr;
     if (!window) return;
     const std::string icon = Configurator::User().GetString("Icon");
     if (!icon.empty()) {
@@ -105,9 +105,7 @@ int Play() {
     if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
     if (!App::InitLocalisation()) return 0;
 
-    std::int32_t disableSound = 0;
-    Configurator::User().GetInteger("DisableSound", disableSound);
-    if (!SDL_Init(SDL_INIT_VIDEO | (disableSound == 1 ? 0 : SDL_INIT_AUDIO))) {
+    if (!SDL_Init(SDL_INIT_VIDEO)) {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return 1;
     }

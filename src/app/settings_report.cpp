@@ -22,15 +22,14 @@ void IntegerRow(const char* name, std::int32_t value, const char* classic) {
 
 std::string DialectName() {
     switch (appState.dialect) {
-        case 0:
+        case Dialect::Standard:
             return "Standard (Orvanel / Quayholm)";
-        case 1:
+        case Dialect::Village:
             return "Village (Brindlewick, Fenmarrow, Tumblecove)";
-        case 2:
+        case Dialect::DirectDisplay:
             return "Direct Display (Glimmerkin)";
-        default:
-            return "Unknown (Dialect " + std::to_string(appState.dialect) + ")";
     }
+    return "Unknown (Dialect " + std::to_string(static_cast<int>(appState.dialect)) + ")";
 }
 
 }  // namespace

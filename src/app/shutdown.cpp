@@ -19,6 +19,7 @@ void App::ShutDown() {
     DisplayEngine::Instance().Shutdown();
     user.Write();
 
+    CloseSound();
     CloseWorld();
     ProgressIndicator::Unload();
     MainCamera::Destroy();

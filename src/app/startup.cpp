@@ -21,6 +21,7 @@
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "pray/pray_manager.h"
 #include "script/description.h"
 #include "world/modules.h"
 #include "world/world.h"
@@ -132,7 +133,7 @@ void LoadProgressIndicator() {
 // Written at every start, since modules and the dialect may have changed.
 void WriteSyntaxFiles() {
     LogStep("Loading syntax tables");
-    const VEXODescription& language = VEXODescription::Get();
+    const VEXODescription& language = VEXODescription::Instance();
     const std::string modules = ModuleRegistry::Instance().Describe();
     appState.languageVersion = App::GetVersionText();
     if (!modules.empty()) appState.languageVersion += " (" + modules + ")";
@@ -164,6 +165,9 @@ bool App::Init() {
     ReadLogMask();
     ReadInterfaceSettings();
     SetEngineVariables();
+    LogStep("Setting up PRAY system");
+    PrayManager::Instance().language = ReadLanguage();
+    PrayManager::Instance().FindFolders();
     SeedRandomGenerators();
     LogStep("Setting up view");
     if (!InitialiseMainView()) return false;
@@ -171,5 +175,7 @@ bool App::Init() {
     // Every load of a world reads the texts again.
     LogStep("Reinitialising catalogue files");
     LogStep("Loading Startup world");
-    return DoLoadWorld("Startup");
+    if (!DoLoadWorld("Startup")) return false;
+    SetUpSound();
+    return true;
 }

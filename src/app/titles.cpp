@@ -31,7 +31,7 @@ std::string App::GetWindowTitle() {
     if (appState.autoKill) title += " - " + catalogue.Get("system_title", 2);
 
     const auto percent = [](float scale) { return std::to_string(int(scale * 100 + 0.5)) + "%"; };
-    if (const DisplayEngine* const engine = DisplayEngine::Existing()) {
+    if (const DisplayEngine* const engine = DisplayEngine::Current()) {
         const float zoom = engine->GetZoom();
         const float interfaceScale = engine->GetInterfaceScale();
         if (zoom != 1) title += " - " + percent(zoom);
@@ -50,7 +50,7 @@ std::string App::GetWindowTitle() {
 
 void App::UpdateWindowTitle() {
     appState.refreshTitle = false;
-    const DisplayEngine* const engine = DisplayEngine::Existing();
+    const DisplayEngine* const engine = DisplayEngine::Current();
     SDL_Window* const window = engine ? engine->GetWindow() : nullptr;
     if (window) SDL_SetWindowTitle(window, GetWindowTitle().c_str());
 }

@@ -17,6 +17,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "sound/sound_manager.h"
 #include "world/modules.h"
 #include "world/world.h"
 
@@ -147,6 +148,7 @@ void App::UpdateApp() {
     if (World* const world = World::Current()) {
         world->DeliverMessages();
         world->AdvanceTime();
+        if (SoundManager::effects && !world->paused) SoundManager::effects->Update();
     }
     UpdateCameras();
 

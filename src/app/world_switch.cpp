@@ -3,6 +3,7 @@
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "pray/pray_manager.h"
 #include "world/world.h"
 
 namespace {
@@ -14,7 +15,10 @@ bool TryWorld(const std::string& name, World::LoadOptions options) {
     theWorld.reset();
     theWorld = std::make_unique<World>();
     theWorld->Init();
-    return theWorld->Load(name, options);
+    const bool loaded = theWorld->Load(name, options);
+    // Creatures that came in and were not saved with the world are back in their files.
+    PrayManager::Instance().RescanFolders();
+    return loaded;
 }
 
 // Some worlds say that they are of version 59 and hold what version 60 does.
@@ -31,6 +35,7 @@ bool TryBothVersions(const std::string& name, bool useBackup) {
 }  // namespace
 
 bool App::DoLoadWorld(const std::string& name) {
+    ResetSound();
     // The world may bring texts of its own.
     DirectoryManager::SetCurrentWorld(name);
     InitLocalisation();

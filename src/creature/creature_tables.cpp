@@ -24,7 +24,7 @@ Classifier ClassifierFrom(const std::string& text) {
 
 }  // namespace
 
-const CreatureTables& CreatureTables::Get() {
+const CreatureTables& CreatureTables::Instance() {
     return tables;
 }
 

@@ -17,7 +17,7 @@ struct CreatureTables {
         Classifier classifier;
     };
 
-    static const CreatureTables& Get();
+    static const CreatureTables& Instance();
     // Throws Catalogue::Err when a text is missing. False, with everything as it was and after an
     // error dialog, when the categories and their classifiers don't agree.
     static bool Load();

@@ -73,11 +73,10 @@ void ExpressiveFaculty::DescribeExpression(Record& r, Expression& expression) {
 
 template <class Record>
 void ExpressiveFaculty::Describe(Record& r) {
-    constexpr std::int32_t village = 1;
     DescribeFaculty(r);
     for (Expression& expression : expressions)
         DescribeExpression(r, expression);
-    if (r.Version() < 24 && appState.dialect == village) {
+    if (r.Version() < 24 && appState.dialect == Dialect::Village) {
         // Creatures of the villages once had twice as many.
         for (std::size_t i = 0; i < expressions.size(); ++i) {
             Expression dropped;

@@ -28,7 +28,7 @@ bool NeedsIt(std::int32_t decision) {
 
 std::int32_t DecisionOfNeuron(std::int32_t neuron) {
     const auto place = static_cast<std::size_t>(neuron);
-    return place < CreatureTables::decisions ? CreatureTables::Get().actionScripts[place]
+    return place < CreatureTables::decisions ? CreatureTables::Instance().actionScripts[place]
                                              : MotorFaculty::none;
 }
 
@@ -190,8 +190,7 @@ void MotorFaculty::StartAction(const AgentHandle& it, DecisionEvent& report) {
 
 // Things may bring their own way of being used.
 bool MotorFaculty::StartScriptOfIt(const AgentHandle& it, std::int32_t event) {
-    constexpr std::int32_t village = 1;
-    if (!appState.itOverrideScripts || appState.dialect == village) return false;
+    if (!appState.itOverrideScripts || appState.dialect == Dialect::Village) return false;
     const Classifier& type = it.GetAgentReference().GetClassifier();
     const auto number = static_cast<std::uint32_t>(event);
     for (const Classifier& key :
@@ -205,8 +204,9 @@ bool MotorFaculty::StartScriptOfIt(const AgentHandle& it, std::int32_t event) {
 bool MotorFaculty::StartScript(const Classifier& type, std::int32_t event) {
     const Classifier script(type.family, type.genus, type.species,
                             static_cast<std::uint32_t>(event));
-    return agent->ExecuteScriptForClassifierFromAgent(
-               script, agent->GetSelfHandle(), VEXOVar::NoParameter, VEXOVar::NoParameter) == 0;
+    return agent->ExecuteScriptForClassifierFromAgent(script, agent->GetSelfHandle(),
+                                                      VEXOVar::NoParameter,
+                                                      VEXOVar::NoParameter) == ScriptStart::Started;
 }
 
 // ---- Saving -------------------------------------------------------------------------------------

@@ -7,7 +7,7 @@ std::int32_t SensoryFaculty::GetCategoryIdOfAgent(const AgentHandle& handle) {
     if (!handle.IsLive()) return -1;
     const Agent& agent = handle.GetAgentReference();
     if (agent.categoryOverride >= 0) return agent.categoryOverride;
-    return CreatureTables::Get().FindCategory(agent.GetClassifier());
+    return CreatureTables::Instance().FindCategory(agent.GetClassifier());
 }
 
 template <class Record>

@@ -98,6 +98,7 @@ public:
     void HandleStopHoldHands(const WorldMessage& message) override;
     void StopHoldingHands(const AgentHandle& from, const VEXOVar& p1, const VEXOVar& p2) override;
     bool IsHoldingHands() const override { return holdingHands; }
+    Vector2 GetHandPosition() const override;
     std::int32_t NextClickAction(Vector2 point) override;
 
     // ---- Picture --------------------------------------------------------------------------------

@@ -43,8 +43,8 @@ void RepairAnimation(AnimationString& text, std::string_view instead) {
 
 template <class Record>
 void SkeletalCreature::Describe(Record& r) {
-    constexpr std::int32_t village = 1;
-    const bool oldVillage = Record::Reading() && r.Version() < 24 && appState.dialect == village;
+    const bool oldVillage =
+        Record::Reading() && r.Version() < 24 && appState.dialect == Dialect::Village;
     r.Int(updateEveryTick);
     r.Int(holdingHands);
     r.Text(motherMoniker);

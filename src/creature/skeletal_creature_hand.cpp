@@ -27,7 +27,7 @@ void SkeletalCreature::HandleStartHoldHands(const WorldMessage& message) {
     clickActionBefore = std::exchange(clickAction, WorldMessage::stopHoldingHands);
     SetGait(0);
     if (PointerAgentHandle.IsPointerAgent()) {
-        PointerAgentHandle.GetPointerAgentReference().TakeHand(*this);
+        PointerAgentHandle.GetPointerAgentReference().HoldHands(self);
         if (!self.IsLive()) return;
     }
     ExecuteScriptForEventFromAgent(ScriptEvent::startHoldingHands, from, message.p1, message.p2);
@@ -47,9 +47,14 @@ void SkeletalCreature::StopHoldingHands(const AgentHandle& from, const VEXOVar& 
     // Scripts may have given the click another meaning meanwhile.
     if (clickAction == WorldMessage::stopHoldingHands) clickAction = clickActionBefore;
     if (PointerAgentHandle.IsPointerAgent()) {
-        PointerAgentHandle.GetPointerAgentReference().LetHandGo();
+        PointerAgentHandle.GetPointerAgentReference().StopHoldingHands();
     }
     ExecuteScriptForEventFromAgent(ScriptEvent::stopHoldingHands, from, p1, p2);
+}
+
+Vector2 SkeletalCreature::GetHandPosition() const {
+    return extremities[direction == Facing::north || direction == Facing::east ? rightHand
+                                                                               : leftHand];
 }
 
 void SkeletalCreature::FollowPointer() {

@@ -207,8 +207,7 @@ void SkeletalCreature::StayInCabin(const Box& cabin) {
 
 // A creature that has grown, or was put there by a script, may not fit between the walls.
 void SkeletalCreature::EmergencyEscape() {
-    constexpr std::int32_t village = 1;
-    if (notYetPlaced || appState.dialect == village || !IsBodyComplete()) return;
+    if (notYetPlaced || appState.dialect == Dialect::Village || !IsBodyComplete()) return;
     if (World::Current()->GetMap().TestMotionAgainstWalls(GetFeet(), permeability,
                                                           GetMetaRoomID())) {
         isStuck = false;

@@ -57,7 +57,7 @@ void Background::UpdateSize() {
     }
     width = requestedWidth;
     height = requestedHeight;
-    if (limitToGallery && appState.dialect != 2) {
+    if (limitToGallery && appState.dialect != Dialect::DirectDisplay) {
         width = std::min(width, fullWidth);
         height = std::min(height, fullHeight);
     }

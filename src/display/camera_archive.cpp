@@ -12,11 +12,9 @@
 // left in a step of a pan, is not kept.
 namespace {
 
-constexpr int directDisplayDialect = 2;
-
 // Only worlds of that dialect, and old ones, leave out all but the background's name.
 bool HoldsOnlyName(int version) {
-    return version >= 13 && version < 42 && appState.dialect == directDisplayDialect;
+    return version >= 13 && version < 42 && appState.dialect == Dialect::DirectDisplay;
 }
 
 template <class Record>
@@ -45,7 +43,7 @@ void Skip(Record& r, int count) {
 template <class Record>
 void Camera::Describe(Record& r) {
     const bool veryOld = r.Version() < 13;
-    const bool village = appState.dialect == 1;
+    const bool village = appState.dialect == Dialect::Village;
     if (veryOld) Skip(r, 12);
     bool remote = IsRemote();
     r.Int(remote);

@@ -63,7 +63,7 @@ void EntityImageWithEmbeddedCamera::SetPlane(int32_t newPlane) {
     if (inMainCamera) main.AddDrawable(&camera->GetSprite());
 }
 
-void EntityImageWithEmbeddedCamera::SetDrawKind(int32_t kind) {
+void EntityImageWithEmbeddedCamera::SetDrawKind(ScreenLayer kind) {
     EntityImage::SetDrawKind(kind);
     if (camera) camera->GetSprite().SetScreenLayer(kind);
 }

@@ -24,7 +24,7 @@ public:
     void HideFromMainCamera() override;
     void SetPosition(int32_t x, int32_t y) override;
     void SetPlane(int32_t newPlane) override;
-    void SetDrawKind(int32_t kind) override;
+    void SetDrawKind(ScreenLayer kind) override;
 
     const char* GetClassName() const override { return "EntityImageWithEmbeddedCamera"; }
     bool Write(VivarionsArchive& archive) override;

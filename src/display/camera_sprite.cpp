@@ -13,7 +13,7 @@ CameraSprite::CameraSprite(const Camera& camera, bool remote)
 }
 
 CameraSprite::~CameraSprite() {
-    DisplayEngine* engine = DisplayEngine::Existing();
+    DisplayEngine* engine = DisplayEngine::Current();
     if (target && engine) engine->DestroyRenderTarget(target);
 }
 
@@ -33,7 +33,7 @@ void CameraSprite::Draw() {
     Rect shown = {screenPosition.x, screenPosition.y, screenPosition.x + bounds.Width(),
                   screenPosition.y + bounds.Height()};
     Rect source = {0, 0, target->width, target->height};
-    if (ScreenLayer() == 0) {
+    if (GetScreenLayer() == ScreenLayer::World) {
         const Rect whole = shown;
         const Rect screen = engine.GetViewRect();
         shown = {std::max(shown.left, screen.left), std::max(shown.top, screen.top),

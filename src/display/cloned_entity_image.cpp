@@ -14,9 +14,9 @@ REGISTER_PERSISTENT_CLASS(ClonedEntityImage)
 
 namespace {
 
-// Worlds of dialect 2 first held no images, only their file.
+// Worlds of the direct display first held no images, only their file.
 bool HoldsImages(const VivarionsArchive& archive) {
-    return archive.GetVersion() >= 42 || appState.dialect != 2;
+    return archive.GetVersion() >= 42 || appState.dialect != Dialect::DirectDisplay;
 }
 
 }  // namespace

@@ -72,7 +72,7 @@ DisplayEngine& DisplayEngine::Instance() {
     return *current;
 }
 
-DisplayEngine* DisplayEngine::Existing() {
+DisplayEngine* DisplayEngine::Current() {
     return current;
 }
 

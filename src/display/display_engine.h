@@ -56,7 +56,7 @@ public:
     // a window.
     static DisplayEngine& Instance();
     // The current engine or null. For those that only give something back to it.
-    static DisplayEngine* Existing();
+    static DisplayEngine* Current();
     // Ends the current engine, then makes this one (or none) current.
     static void Replace(std::unique_ptr<DisplayEngine> engine);
 

@@ -53,8 +53,9 @@ bool Meets(const Rect& box, const Rect& view) {
 
 // Objects below all others stay in the world although they belong to the interface.
 bool IsDrawnInWorld(const DrawableObject& drawable) {
-    return drawable.ScreenLayer() == 0 ||
-           (drawable.ScreenLayer() == 1 && drawable.plane < 0 && !drawable.isCameraSprite);
+    return drawable.GetScreenLayer() == ScreenLayer::World ||
+           (drawable.GetScreenLayer() == ScreenLayer::Screen && drawable.plane < 0 &&
+            !drawable.isCameraSprite);
 }
 
 void DrawAtOffset(const DrawableObjectHandler& view, DrawableObject& drawable, const Rect& box,
@@ -113,8 +114,8 @@ public:
         const Rect& bounds = drawable.Bounds();
         const int shift = ShiftIntoView(bounds.left + (bounds.right - bounds.left) * 0.5);
         Point offset = {shift - seen.left, -seen.top};
-        const bool scalesWithWorld = drawable.ScreenLayer() >= 3;
-        if (drawable.ScreenLayer() == 2) {
+        const bool scalesWithWorld = ScalesWithWorld(drawable.GetScreenLayer());
+        if (drawable.GetScreenLayer() == ScreenLayer::Pointer) {
             offset.x += pointerOffset.x;
             offset.y += pointerOffset.y;
         }
@@ -258,7 +259,7 @@ void DrawList::File(Tables& tables, DrawableObject& drawable) {
     const int64_t count = (static_cast<int64_t>(cells.right) - cells.left + 1) *
                           (static_cast<int64_t>(cells.bottom) - cells.top + 1);
     const Filed filed = count > mostCells ? Filed::Large : Filed::InCells;
-    const bool onScreen = drawable.ScreenLayer() != 0;
+    const bool onScreen = drawable.GetScreenLayer() != ScreenLayer::World;
     if (filed == listing.filed && onScreen == listing.onScreen &&
         (filed == Filed::Large || cells == listing.cells)) {
         return;

@@ -11,7 +11,7 @@ void DrawableObject::UpdateBounds(const Rect& box) {
     BoundsChanged();
 }
 
-void DrawableObject::SetScreenLayer(int layer) {
+void DrawableObject::SetScreenLayer(ScreenLayer layer) {
     screenLayer = layer;
     BoundsChanged();
 }

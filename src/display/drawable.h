@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "display/screen_layer.h"
 #include "foundation/rect.h"
 
 // Something that a view shows. Its owner adds it to the draw list; the draw list decides when it is
@@ -25,10 +26,8 @@ public:
     // World pixels.
     const Rect& Bounds() const { return bounds; }
 
-    // 0: the world. 1 and 2: the interface, at its own scale. 3 and 4: moves with the screen, but
-    // scales with the world.
-    int ScreenLayer() const { return screenLayer; }
-    void SetScreenLayer(int layer);
+    ScreenLayer GetScreenLayer() const { return screenLayer; }
+    void SetScreenLayer(ScreenLayer layer);
 
     // Lower planes are drawn first. The draw list looks at it only when the object is added: to
     // change the plane of an object on screen, take it off the list and add it again.
@@ -64,6 +63,6 @@ private:
         Rect cells;
     };
 
-    int screenLayer = 0;
+    ScreenLayer screenLayer = ScreenLayer::World;
     Listing listing;
 };

@@ -47,7 +47,7 @@ EntityImage::EntityImage(const FilePath& gallery, uint32_t imageCount, int32_t p
 }
 
 EntityImage::~EntityImage() {
-    if (MainCamera* camera = MainCamera::Existing()) camera->RemoveEntityImage(this, true);
+    if (MainCamera* camera = MainCamera::Current()) camera->RemoveEntityImage(this, true);
 }
 
 void EntityImage::Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirstImage,
@@ -97,7 +97,7 @@ void EntityImage::SetPlane(int32_t newPlane) {
     }
 }
 
-void EntityImage::SetDrawKind(int32_t kind) {
+void EntityImage::SetDrawKind(ScreenLayer kind) {
     drawKind = kind;
     sprite.SetScreenLayer(kind);
 }

@@ -24,7 +24,7 @@
 //
 // Images are counted in three ways. Scripts say POSE, counted from the base image; BASE, counted
 // from the first image that this picture may use; and this class keeps places in the gallery.
-// Dialects 1 and 2 tolerate places that lie outside, and show another image.
+// Two dialects tolerate places that lie outside, and show another image.
 //
 // A picture without a gallery is transparent and has no size.
 class EntityImage : public PersistentObject {
@@ -55,8 +55,8 @@ public:
     int32_t GetWidth() const { return width; }
     int32_t GetHeight() const { return height; }
     // 0 the world, 1 to 4 the layers over it, see DrawableObject.
-    virtual void SetDrawKind(int32_t kind);
-    int32_t GetDrawKind() const { return drawKind; }
+    virtual void SetDrawKind(ScreenLayer kind);
+    ScreenLayer GetDrawKind() const { return drawKind; }
 
     // ---- Being seen
     // ------------------------------------------------------------------------------
@@ -230,7 +230,7 @@ protected:
     int32_t plane = 0;
     int32_t width = 0;
     int32_t height = 0;
-    int32_t drawKind = 0;
+    ScreenLayer drawKind = ScreenLayer::World;
     bool cameraShy = false;
     bool inMainCamera = true;
     bool wasInMainCamera = false;

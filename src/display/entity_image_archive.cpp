@@ -15,10 +15,10 @@ constexpr int32_t LongestSide = 65535;
 
 // Dialects whose worlds have their own ideas of a few fields.
 bool IsVillage() {
-    return appState.dialect == 1;
+    return appState.dialect == Dialect::Village;
 }
 bool IsDirectDisplay() {
-    return appState.dialect == 2;
+    return appState.dialect == Dialect::DirectDisplay;
 }
 
 template <class Record, class Number>
@@ -203,7 +203,7 @@ void EntityImage::DescribeEffects(Record& r) {
     }
 }
 
-// The one effect that worlds of dialect 2 could hold between versions 22 and 41.
+// The one effect that worlds of the direct display could hold between versions 22 and 41.
 template <class Record>
 void EntityImage::DescribeOldEffects(Record& r) {
     enum Kind {

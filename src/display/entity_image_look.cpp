@@ -63,7 +63,7 @@ void EntityImage::ApplyShader() {
     const ShaderMargins& wanted = shader.requestedMargins;
     shader.margins = {choose(wanted.left, bleed.left), choose(wanted.top, bleed.top),
                       choose(wanted.right, bleed.right), choose(wanted.bottom, bleed.bottom)};
-    if (DisplayEngine* engine = DisplayEngine::Existing()) engine->PreloadShaderPack(shaderName);
+    if (DisplayEngine* engine = DisplayEngine::Current()) engine->PreloadShaderPack(shaderName);
 }
 
 // ---- Drawing effects ----------------------------------------------------------------------------
@@ -231,7 +231,7 @@ bool EntityImage::HitTest(int32_t x, int32_t y) const {
     }
     if (sprite.mirrorAll && image.width > 0) x = image.width - 1 - x;
     if (sprite.flipAll && image.height > 0) y = image.height - 1 - y;
-    // Dialect 0 takes a missing image for a solid one.
+    // The standard dialect takes a missing image for a solid one.
     if (missing && !ToleratesMissingImages()) return false;
     return image.IsTransparentAt(x, y);
 }

@@ -37,7 +37,7 @@ void InputEventQueue::ScaleMousePositions(float factor) {
 
 void InputEventQueue::WarpMouse(Vector2 position) {
     mousePosition = position;
-    const DisplayEngine* engine = DisplayEngine::Existing();
+    const DisplayEngine* engine = DisplayEngine::Current();
     SDL_Window* window = engine ? engine->GetWindow() : nullptr;
     constexpr SDL_WindowFlags ours = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
     if (!window || (SDL_GetWindowFlags(window) & ours) != ours) return;

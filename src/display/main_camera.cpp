@@ -29,7 +29,7 @@ MainCamera& MainCamera::Instance() {
     return *current;
 }
 
-MainCamera* MainCamera::Existing() {
+MainCamera* MainCamera::Current() {
     return current;
 }
 
@@ -127,8 +127,7 @@ Point MainCamera::FindScrollDirection() const {
             direction.y = 1;
         }
     }
-    constexpr int ctrl = 17, alt = 18;
-    if ((appState.scrollMask & byKeys) && !IsKeyDown(ctrl) && !IsKeyDown(alt)) {
+    if ((appState.scrollMask & byKeys) && !IsKeyDown(Key::ctrl) && !IsKeyDown(Key::alt)) {
         const auto isHeld = [](int key) {
             const bool isLetter = key >= 'A' && key <= 'Z';
             return !(isLetter && appState.typing) && IsKeyDown(key);
@@ -176,8 +175,7 @@ bool MainCamera::UpdateEdgeScroll(float elapsedMs) {
     if (nextStep) nudgeTime -= stepTime;
     if (nudgeTime >= stepTime) nudgeTime = 0;
 
-    constexpr int shift = 16;
-    const float factor = (IsKeyDown(shift) ? 2.0f : 1.0f) * elapsedMs / stepTime;
+    const float factor = (IsKeyDown(Key::shift) ? 2.0f : 1.0f) * elapsedMs / stepTime;
     const Vector2 speed = {static_cast<float>(nudgeX.Advance(wanted.x, nextStep)),
                            static_cast<float>(nudgeY.Advance(wanted.y, nextStep))};
     if (speed == Vector2{}) {

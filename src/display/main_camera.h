@@ -15,7 +15,7 @@ class MainCamera : public Camera {
 public:
     static MainCamera& Instance();
     // The camera or null. For those that only take themselves away from it.
-    static MainCamera* Existing();
+    static MainCamera* Current();
     static void Destroy();
 
     MainCamera();

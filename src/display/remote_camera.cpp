@@ -48,7 +48,7 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& display, const std::str
 }
 
 RemoteCamera::~RemoteCamera() {
-    if (MainCamera* main = MainCamera::Existing()) std::erase(main->remoteCameras, this);
+    if (MainCamera* main = MainCamera::Current()) std::erase(main->remoteCameras, this);
 }
 
 void RemoteCamera::ThrowNoTarget(int where) {

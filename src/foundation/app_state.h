@@ -5,6 +5,12 @@
 #include <string>
 #include <vector>
 
+#include "platform/virtual_keys.h"
+
+// The family of games that is played. Each has written its worlds, and uses a few words of the
+// language, in its own way.
+enum class Dialect : std::int32_t { Standard, Village, DirectDisplay };
+
 // Values that the whole program shares: what it runs, how fast, and what scripts or the window ask
 // of the next tick. All of it is read and written on the main thread. The members hold their values
 // from before `main` starts; user.cfg, machine.cfg and scripts change them later.
@@ -12,8 +18,8 @@ struct AppState {
     // Game
     std::string gameName;
     std::string languageVersion;  // of the engine and its modules, for pages about the language
-    int32_t dialect = 0;          // 0 standard, 1 village, 2 direct display
-    bool autoKill = false;        // an agent whose script fails is killed instead of reported
+    Dialect dialect = Dialect::Standard;
+    bool autoKill = false;  // an agent whose script fails is killed instead of reported
     bool screenSaverMode = false;
     bool screenSaverPreview = false;
     bool screenSaverConfiguration = false;
@@ -74,7 +80,7 @@ struct AppState {
     // Scrolling, at the window's edges only in full screen unless the player wants it always
     bool windowedEdgeScrolling = false;
     bool typing = false;  // a text part wants the letters, so they don't scroll
-    std::array<uint8_t, 4> scrollKeys = {37, 39, 38, 40};  // left, right, up, down
+    std::array<uint8_t, 4> scrollKeys = {Key::left, Key::right, Key::up, Key::down};
     int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
     std::vector<uint8_t> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
     std::vector<uint8_t> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};

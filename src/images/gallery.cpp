@@ -37,7 +37,7 @@ Gallery::Kind KindOfFile(const std::string& path, bool asBackground) {
 }  // namespace
 
 bool ToleratesMissingImages() {
-    return appState.dialect == 1 || appState.dialect == 2;
+    return appState.dialect == Dialect::Village || appState.dialect == Dialect::DirectDisplay;
 }
 
 Gallery::Gallery() = default;

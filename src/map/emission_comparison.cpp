@@ -35,7 +35,7 @@ double Ratio(double part, double whole) {
 
 }  // namespace
 
-const EmissionSettings& EmissionSettings::FromUser() {
+const EmissionSettings& EmissionSettings::Instance() {
     static const EmissionSettings settings = [] {
         std::int32_t classic = 0;
         std::int32_t compare = 0;

@@ -11,7 +11,7 @@ struct EmissionSettings {
     bool compare = false;
 
     // As they were when the program first asked.
-    static const EmissionSettings& FromUser();
+    static const EmissionSettings& Instance();
 };
 
 // What comparing has found out, over the whole run of the program.

@@ -34,7 +34,7 @@ void Map::Reset() {
     roomsBySlot.clear();
     activeCAs.reset();
     currentCA = 0;
-    emissionSettings = EmissionSettings::FromUser();
+    emissionSettings = EmissionSettings::Instance();
     RoomsChanged();
     DoorsChanged();
 }

@@ -107,6 +107,9 @@ public:
     static constexpr int maxRooms = 50000;
     static constexpr int caCount = 256;
     static constexpr int roomTypeCount = 256;
+    // The same in worlds before version 40.
+    static constexpr int oldCACount = 20;
+    static constexpr int oldRoomTypeCount = 16;
 
     Map();
     ~Map() override;

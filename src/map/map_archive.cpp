@@ -38,9 +38,6 @@ struct Map::Record {
 
 namespace {
 
-constexpr int oldTypeCount = 16;
-constexpr int oldCACount = 20;
-
 template <class Stream, class Thing>
 void DescribeTable(Stream& r, std::vector<Thing*>& table, int highestID, int limit) {
     if (highestID < -1 || highestID >= limit) {
@@ -122,7 +119,7 @@ void Map::Record::Describe(Stream& r) {
 
 template <class Stream>
 void Map::Record::DescribeRates(Stream& r) {
-    int types = r.Version() < 41 ? oldTypeCount : roomTypeCount;
+    int types = r.Version() < 41 ? oldRoomTypeCount : roomTypeCount;
     int count = r.Version() < 40 ? oldCACount : caCount;
     r.Since(41).Int(types);
     r.Since(40).Int(count);

@@ -157,18 +157,16 @@ void Room::CollectSegments() {
 // 40 had 16 room types and 20 properties, and only one emission for each room.
 template <class Record>
 void Room::DescribeProperties(Record& r) {
-    constexpr int oldTypeCount = 16;
-    constexpr int oldCount = 20;
     const bool isOld = r.Version() < 40;
     std::array<RoomCA, Map::caCount> cas;
     int savedType = type;
     if (!r.Reading()) {
         for (int ca = 0; ca < Map::caCount; ++ca)
             cas[ca] = map->GetRoomCASlot(id, ca);
-        if (isOld) savedType = std::min(savedType, oldTypeCount - 1);
+        if (isOld) savedType = std::min(savedType, Map::oldRoomTypeCount - 1);
     }
     r.Int(savedType);
-    int count = isOld ? oldCount : Map::caCount;
+    int count = isOld ? Map::oldCACount : Map::caCount;
     r.Since(40).Int(count);
     count = std::clamp(count, 0, Map::caCount);
     for (int ca = 0; ca < count; ++ca) {

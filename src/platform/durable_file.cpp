@@ -22,6 +22,18 @@ void FlushFolderOf(const std::string& path) {
     close(descriptor);
 }
 
+bool WriteAll(int descriptor, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = write(descriptor, bytes.data(), bytes.size());
+        if (count >= 0) {
+            bytes.remove_prefix(static_cast<std::size_t>(count));
+        } else if (errno != EINTR) {
+            return false;
+        }
+    }
+    return true;
+}
+
 }  // namespace
 
 DurableFile::DurableFile(std::string_view name)
@@ -41,14 +53,7 @@ DurableFile::~DurableFile() {
 }
 
 bool DurableFile::Write(std::string_view bytes) {
-    while (!failed && !bytes.empty()) {
-        const ssize_t count = write(descriptor, bytes.data(), bytes.size());
-        if (count >= 0) {
-            bytes.remove_prefix(static_cast<std::size_t>(count));
-        } else if (errno != EINTR) {
-            failed = true;
-        }
-    }
+    failed = failed || !WriteAll(descriptor, bytes);
     return !failed;
 }
 
@@ -73,6 +78,23 @@ bool ReplaceFile(std::string_view name, std::string_view content) {
     DurableFile file(name);
     file.Write(content);
     return file.Commit();
+}
+
+bool AppendToFile(std::string_view name, std::string_view content) {
+    const std::string path = ResolvePath(name);
+    const bool isNew = !FileExists(path);
+    const int descriptor = open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
+    if (descriptor < 0) return false;
+    struct stat before;
+    bool done = fstat(descriptor, &before) == 0;
+    if (done && (!WriteAll(descriptor, content) || fsync(descriptor) != 0)) {
+        done = false;
+        const int reason = errno;
+        if (ftruncate(descriptor, before.st_size) == 0 && isNew) unlink(path.c_str());
+        errno = reason;
+    }
+    close(descriptor);
+    return done;
 }
 
 bool RenameDurably(std::string_view from, std::string_view to) {

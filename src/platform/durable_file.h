@@ -26,6 +26,8 @@ private:
 };
 
 bool ReplaceFile(std::string_view name, std::string_view content);
+// Adds to the end of a file, or makes it. When that fails, the file is as it was before.
+bool AppendToFile(std::string_view name, std::string_view content);
 
 // A rename that survives a power cut, over a file of the new name if there is one.
 bool RenameDurably(std::string_view from, std::string_view to);

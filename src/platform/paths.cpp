@@ -114,6 +114,11 @@ PathCache& Cache() {
 // The clock of time stamps ticks only every few milliseconds.
 constexpr std::uint64_t settlingTime = 20'000'000;  // nanoseconds
 
+std::uint64_t ToNanoseconds(const timespec& time) {
+    return static_cast<std::uint64_t>(time.tv_sec) * 1'000'000'000 +
+           static_cast<std::uint64_t>(time.tv_nsec);
+}
+
 const char* SystemName(const std::string& folder) {
     return folder.empty() ? "." : folder.c_str();
 }
@@ -256,13 +261,15 @@ std::uint64_t GetFolderStamp(const std::string& folder) {
     if (stat(SystemName(folder), &status) != 0 || !S_ISDIR(status.st_mode)) return 0;
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    const auto nanoseconds = [](const timespec& time) {
-        return static_cast<std::uint64_t>(time.tv_sec) * 1'000'000'000 +
-               static_cast<std::uint64_t>(time.tv_nsec);
-    };
-    const std::uint64_t changed = nanoseconds(status.st_mtim);
-    if (nanoseconds(now) < changed + settlingTime) return 0;
+    const std::uint64_t changed = ToNanoseconds(status.st_mtim);
+    if (ToNanoseconds(now) < changed + settlingTime) return 0;
     return changed ^ static_cast<std::uint64_t>(status.st_ino) << 40;
+}
+
+FileStamp GetFileStamp(const std::string& file) {
+    struct stat status;
+    if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return {};
+    return {status.st_size, static_cast<std::int64_t>(ToNanoseconds(status.st_mtim))};
 }
 
 bool ListFolder(std::string_view folder, std::string_view pattern,

@@ -29,6 +29,15 @@ struct FolderEntry {
     bool isFolder = false;
 };
 
+// Changes when a file does. Named as the system knows it, too; as constructed when there is none.
+struct FileStamp {
+    std::int64_t size = -1;
+    std::int64_t lastWriteTime = 0;  // in nanoseconds
+
+    bool operator==(const FileStamp&) const = default;
+};
+FileStamp GetFileStamp(const std::string& file);
+
 // The entries of a folder that match a pattern, in the order of their upper-cased names; "." and
 // ".." are left out. False when the folder can't be listed.
 bool ListFolder(std::string_view folder, std::string_view pattern,

@@ -55,11 +55,11 @@ bool IsKeyDown(std::int32_t virtualKey) {
         return code != SDL_SCANCODE_UNKNOWN && code < count && held[code];
     };
     switch (virtualKey) {
-        case 16:
+        case Key::shift:
             return isHeld(SDL_SCANCODE_LSHIFT) || isHeld(SDL_SCANCODE_RSHIFT);
-        case 17:
+        case Key::ctrl:
             return isHeld(SDL_SCANCODE_LCTRL) || isHeld(SDL_SCANCODE_RCTRL);
-        case 18:
+        case Key::alt:
             return isHeld(SDL_SCANCODE_LALT) || isHeld(SDL_SCANCODE_RALT);
         default:
             return isHeld(SDL_GetScancodeFromKey(ToKeycode(virtualKey), nullptr));

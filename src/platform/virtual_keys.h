@@ -2,8 +2,32 @@
 
 #include <cstdint>
 
-// Games and their settings name keys by virtual-key codes: letters and digits by their capital
-// characters, the arrows 37 to 40, Shift 16, Ctrl 17, Alt 18.
+// Games and their settings name keys by virtual-key codes. Those of letters and digits are their
+// capital characters.
+namespace Key {
+enum : std::int32_t {
+    backspace = 8,
+    tab = 9,
+    enter = 13,
+    shift = 16,
+    ctrl = 17,
+    alt = 18,
+    pause = 19,
+    escape = 27,
+    space = 32,
+    pageUp = 33,
+    pageDown = 34,
+    end = 35,
+    home = 36,
+    left = 37,
+    up = 38,
+    right = 39,
+    down = 40,
+    insert = 45,
+    del = 46,
+    pad0 = 96
+};
+}
 
 // From the number that SDL gives a key. Punctuation keeps the number of its character, which can be
 // the code of another key: the full stop has that of Delete.

@@ -32,7 +32,7 @@ std::vector<const OpSpec*> GetHelpEntries() {
                      "variables as @#OVxx@, except read from owner not targ.  If owner and targ "
                      "are the same, then OV23 is MV23, for example.")};
     std::vector<const OpSpec*> entries;
-    for (const std::vector<OpSpec>& table : VEXODescription::Get().GetTables()) {
+    for (const std::vector<OpSpec>& table : VEXODescription::Instance().GetTables()) {
         for (const OpSpec& entry : table)
             entries.push_back(&entry);
     }

@@ -198,7 +198,7 @@ private:
         } while (connective);
     }
 
-    const VEXODescription& dictionary = VEXODescription::Get();
+    const VEXODescription& dictionary = VEXODescription::Instance();
     ScriptCells& result;
     const std::vector<std::uint8_t>& code;
     std::size_t position = 0;

@@ -12,7 +12,7 @@ namespace {
 // of them being evaluated.
 bool IsShortCircuiting() {
     static const char* const setting = std::getenv("K7Q_SHORT_CIRCUIT");
-    return setting ? *setting != '0' : appState.dialect == 0;
+    return setting ? *setting != '0' : appState.dialect == Dialect::Standard;
 }
 
 bool Compare(const std::string& left, const std::string& right, int comparison) {
@@ -35,7 +35,8 @@ bool Compare(const std::string& left, const std::string& right, int comparison) 
 }
 
 bool CompareAgents(const AgentHandle& left, const AgentHandle& right, int comparison) {
-    if (comparison != Equal && comparison != NotEqual) VEXOMachine::ThrowRunError(27);
+    if (comparison != Equal && comparison != NotEqual)
+        VEXOMachine::ThrowRunError(RunError::AgentsHaveNoOrder);
     return (left == right) == (comparison == Equal);
 }
 
@@ -60,14 +61,15 @@ bool CompareValues(const VEXOVar& left, const VEXOVar& right, int comparison) {
 
 void RequireKind(const VEXOVar& value, VEXOVar::Kind kind) {
     if (value.GetKind() != kind) {
-        VEXOMachine::ThrowRunError(kind == VEXOVar::Kind::List ? 120 : 136);
+        VEXOMachine::ThrowRunError(kind == VEXOVar::Kind::List ? RunError::NotList
+                                                               : RunError::NotBlob);
     }
 }
 
 }  // namespace
 
 int VEXOMachine::FetchComparison() {
-    if (next->kind != Cell::Comparison) ThrowRunError(29);
+    if (next->kind != Cell::Comparison) ThrowRunError(RunError::WrongKind);
     return (next++)->index;
 }
 
@@ -153,7 +155,7 @@ bool VEXOMachine::EvaluateCondition() {
     bool result = EvaluateComparison();
     for (;;) {
         const Cell& connective = *next;
-        if (connective.kind != Cell::Connective) ThrowRunError(29);
+        if (connective.kind != Cell::Connective) ThrowRunError(RunError::WrongKind);
         ++next;
         const int index = connective.index;
         if (index == End) return result;

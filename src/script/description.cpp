@@ -19,13 +19,12 @@ std::uint32_t Letters(std::string_view name) {
 
 }  // namespace
 
-const VEXODescription& VEXODescription::Get() {
+const VEXODescription& VEXODescription::Instance() {
     static const VEXODescription description(appState.dialect);
     return description;
 }
 
-VEXODescription::VEXODescription(std::int32_t dialect)
-    : tables(FirstSubTable), words(1u << wordBits) {
+VEXODescription::VEXODescription(Dialect dialect) : tables(FirstSubTable), words(1u << wordBits) {
     const DictionaryRow* nameSpace = nullptr;
     for (const DictionaryRow& row : GetDictionaryRows()) {
         OpSpec entry;
@@ -84,8 +83,7 @@ void VEXODescription::Register(std::int32_t table, OpSpec entry) {
 }
 
 // A few words take other operands in games of another dialect.
-void VEXODescription::AdjustToDialect(std::int32_t dialect) {
-    enum { village = 1, directDisplay = 2 };
+void VEXODescription::AdjustToDialect(Dialect dialect) {
     auto adjust = [](std::vector<OpSpec>& table, const char* name, const char* spec,
                      const char* parameters, const char* help = nullptr) {
         auto entry = std::find_if(table.begin(), table.end(),
@@ -94,7 +92,7 @@ void VEXODescription::AdjustToDialect(std::int32_t dialect) {
         entry->parameters = parameters;
         if (help) entry->help = help;
     };
-    if (dialect == village) {
+    if (dialect == Dialect::Village) {
         adjust(tables[CommandTable], "SCLE", "if", "pose scaleBy");
         adjust(tables[CommandTable], "VOLM", "ii", "volume module",
                "Set the overall volume of the MIDI player and the sound effects.  Send 0 as the "
@@ -106,7 +104,7 @@ void VEXODescription::AdjustToDialect(std::int32_t dialect) {
                "Returns the volume the @#VOLM@ command last set for the MIDI player (module 0) or "
                "the sound effects (module 1).");
     }
-    if (dialect == directDisplay) {
+    if (dialect == Dialect::DirectDisplay) {
         adjust(tables[CommandTable], "OUTL", "iiii", "onOroff red green blue");
         auto parts = std::find_if(tables[CommandTable].begin(), tables[CommandTable].end(),
                                   [](const OpSpec& entry) { return entry.name == "PAT:"; });

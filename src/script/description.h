@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/app_state.h"
 #include "script/op_spec.h"
 
 // One row of dictionary/*.def, with its handler and help text.
@@ -33,9 +34,9 @@ std::span<const DictionaryRow> GetDictionaryRows();
 class VEXODescription {
 public:
     // The dictionary of this program, built at the first call for the dialect in appState.
-    static const VEXODescription& Get();
+    static const VEXODescription& Instance();
 
-    explicit VEXODescription(std::int32_t dialect);
+    explicit VEXODescription(Dialect dialect);
 
     const std::vector<std::vector<OpSpec>>& GetTables() const { return tables; }
     const std::vector<OpSpec>& GetTable(std::int32_t table) const { return tables[table]; }
@@ -64,7 +65,7 @@ public:
 private:
     void Register(std::int32_t table, OpSpec entry);
     std::size_t Slot(std::uint32_t letters) const;
-    void AdjustToDialect(std::int32_t dialect);
+    void AdjustToDialect(Dialect dialect);
 
     std::vector<std::vector<OpSpec>> tables;
     // All words by their letters, in an open hash table that is never more than half full.

@@ -13,7 +13,7 @@ namespace {
 
 void WriteFloat(float value, std::string& text) {
     if (!std::isfinite(value)) {
-        VEXOMachine::ThrowRunError(140, "an infinite or undefined float");
+        VEXOMachine::ThrowRunError(RunError::NotForListText, "an infinite or undefined float");
     }
     // The shortest text with a point that reads back as the same number.
     char digits[256];
@@ -43,9 +43,9 @@ void WriteListText(const VEXOVar& list, std::string& text) {
                 WriteListText(element, text);
                 break;
             case VEXOVar::Kind::Agent:
-                VEXOMachine::ThrowRunError(140, "an agent");
+                VEXOMachine::ThrowRunError(RunError::NotForListText, "an agent");
             case VEXOVar::Kind::Blob:
-                VEXOMachine::ThrowRunError(140, "a blob");
+                VEXOMachine::ThrowRunError(RunError::NotForListText, "a blob");
             default:
                 text += std::to_string(element.GetInteger());
         }
@@ -64,14 +64,14 @@ VEXOVar::Sequence ListTextParser::Parse(int maxDepth) {
 
 // The position is that of the "{".
 VEXOVar::Sequence ListTextParser::ParseList(int maxDepth) {
-    if (maxDepth < 1) VEXOMachine::ThrowRunError(127);
+    if (maxDepth < 1) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     const std::size_t start = position++;
     VEXOVar::Sequence list;
     for (;;) {
         SkipBlanks();
         if (AtEnd()) Fail(start, "this '{' has no matching '}'");
         if (text[position] == '}') break;
-        if (list.size() == VEXOVar::maxListSize) VEXOMachine::ThrowRunError(126);
+        if (list.size() == VEXOVar::maxListSize) VEXOMachine::ThrowRunError(RunError::ListTooLong);
         list.push_back(ParseElement(maxDepth));
     }
     ++position;
@@ -178,5 +178,5 @@ void ListTextParser::SkipBlanks() {
 }
 
 void ListTextParser::Fail(std::size_t where, const char* reason) const {
-    VEXOMachine::ThrowRunError(139, where + 1, reason);
+    VEXOMachine::ThrowRunError(RunError::BadListText, where + 1, reason);
 }

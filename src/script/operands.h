@@ -19,14 +19,14 @@ public:
 
     VEXOVar& Get() const {
         if (runs != VEXOMachine::runs && (reference.named || reference.depth > 0)) {
-            VEXOMachine::ThrowRunError(128);
+            VEXOMachine::ThrowRunError(RunError::ValueWasFreed);
         }
         return variable;
     }
     // The same for a variable that has to be a list.
     VEXOVar::Sequence& GetList() const {
         VEXOVar& list = Get();
-        if (list.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(120);
+        if (list.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(RunError::NotList);
         return list.GetList();
     }
     // An element of the list, for handlers of variables.

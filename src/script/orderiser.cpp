@@ -48,7 +48,7 @@ ScriptHandle Orderiser::OrderFromVXS(std::string_view source) {
     debugInfo->source = source.substr(0, source.find('\0'));
     lexer.Start(debugInfo->source.c_str());
     try {
-        if (debugInfo->source.size() > maxSourceSize) ReportError(0);
+        if (debugInfo->source.size() > maxSourceSize) ReportError(Error::NotUnderstood);
         CompileSource();
         FillJumps();
     } catch (const Failure&) {
@@ -63,21 +63,21 @@ void Orderiser::CompileSource() {
     for (;;) {
         const TokenKind token = lexer.Next();
         if (token == TokenKind::End) break;
-        if (token == TokenKind::Error) ReportError(0);
+        if (token == TokenKind::Error) ReportError(Error::NotUnderstood);
         const OpSpec* command = dictionary.Find(CommandTable, lexer.GetText());
-        if (!command) ReportError(1);
+        if (!command) ReportError(Error::ExpectedCommand);
         debugInfo->addresses.emplace_hint(debugInfo->addresses.end(), GetPosition(),
                                           lexer.GetOffset());
         CompileStatement(*command);
     }
     Emit16(dictionary.stopId);
-    if (!blocks.empty()) ReportError(2);
+    if (!blocks.empty()) ReportError(Error::BlockStaysOpen);
 }
 
 void Orderiser::FillJumps() {
     for (const Fixup& fixup : fixups) {
         auto label = labels.find(fixup.label);
-        if (label == labels.end()) ReportError(11, fixup.sourceOffset, fixup.label);
+        if (label == labels.end()) ReportError(Error::NoSuchLabel, fixup.sourceOffset, fixup.label);
         Write32(fixup.slot, label->second);
     }
 }
@@ -86,7 +86,7 @@ void Orderiser::FillJumps() {
 
 // Also compiles functions, variables and second words, which stand as operands.
 void Orderiser::CompileStatement(const OpSpec& entry) {
-    if (++depth > maxDepth) ReportError(20);
+    if (++depth > maxDepth) ReportError(Error::ExpectedValue);
     if (entry.flow != FlowKind::None) BeforeOpcode(entry);
     Emit16(entry.id);
     for (char letter : entry.spec)
@@ -104,7 +104,7 @@ void Orderiser::BeforeOpcode(const OpSpec& entry) {
         case FlowKind::Else: {
             // The part before ends with a jump behind the ENDI. Inside a foreign block that label
             // is empty, and never found.
-            if (blocks.empty()) ReportError(12);
+            if (blocks.empty()) ReportError(Error::NoOpenBlock);
             Block& block = blocks.back();
             Emit16(dictionary.gotoId);
             fixups.push_back({block.label, GetPosition(), lexer.GetOffset()});
@@ -114,7 +114,7 @@ void Orderiser::BeforeOpcode(const OpSpec& entry) {
             break;
         }
         case FlowKind::Endi:
-            RequireBlock(BlockKind::Doif, 13);
+            RequireBlock(BlockKind::Doif, Error::OtherBlockIsOpen);
             Write32(blocks.back().position + 2, GetPosition());
             break;
         case FlowKind::Enum:
@@ -134,15 +134,16 @@ void Orderiser::BeforeOpcode(const OpSpec& entry) {
             OpenBlock(BlockKind::List);
             break;
         case FlowKind::Next:
-            if (blocks.empty()) ReportError(12);
-            if (blocks.back().kind != BlockKind::List) RequireBlock(BlockKind::Agents, 14);
+            if (blocks.empty()) ReportError(Error::NoOpenBlock);
+            if (blocks.back().kind != BlockKind::List)
+                RequireBlock(BlockKind::Agents, Error::NextWithoutEnum);
             break;
         case FlowKind::Repe:
-            RequireBlock(BlockKind::Reps, 16);
+            RequireBlock(BlockKind::Reps, Error::RepeWithoutReps);
             break;
         case FlowKind::Untl:
         case FlowKind::Ever:
-            RequireBlock(BlockKind::Loop, 15);
+            RequireBlock(BlockKind::Loop, Error::UntlWithoutLoop);
             break;
         case FlowKind::Subr:
         case FlowKind::None:
@@ -175,7 +176,7 @@ void Orderiser::AfterOperands(const OpSpec& entry) {
             blocks.pop_back();
             break;
         case FlowKind::Subr:
-            DefineLabel(NextWord(9));
+            DefineLabel(NextWord(Error::ExpectedLabel));
             break;
         default:
             break;
@@ -187,13 +188,13 @@ void Orderiser::OpenBlock(BlockKind kind) {
     if (kind == BlockKind::Doif) blocks.back().label = "_block_" + std::to_string(doifCount++);
 }
 
-void Orderiser::RequireBlock(BlockKind kind, int error) {
-    if (blocks.empty()) ReportError(12);
+void Orderiser::RequireBlock(BlockKind kind, Error error) {
+    if (blocks.empty()) ReportError(Error::NoOpenBlock);
     if (blocks.back().kind != kind) ReportError(error);
 }
 
 void Orderiser::DefineLabel(std::string_view name) {
-    if (!labels.emplace(name, GetPosition()).second) ReportError(17);
+    if (!labels.emplace(name, GetPosition()).second) ReportError(Error::LabelExists);
 }
 
 // ---- Operands
@@ -228,7 +229,7 @@ void Orderiser::CompileOperand(char letter, const OpSpec& entry) {
             break;
         case 'v':
         case '*': {
-            const int error = letter == 'v' ? 5 : 4;
+            const Error error = letter == 'v' ? Error::ExpectedVariable : Error::ExpectedSecondWord;
             const OpSpec* word =
                 dictionary.Find(letter == 'v' ? VariableTable : entry.subTable, NextWord(error));
             if (!word) ReportError(error);
@@ -240,25 +241,25 @@ void Orderiser::CompileOperand(char letter, const OpSpec& entry) {
     }
 }
 
-std::string_view Orderiser::NextWord(int error) {
+std::string_view Orderiser::NextWord(Error error) {
     if (lexer.Next() != TokenKind::Word) ReportError(error);
     return lexer.GetText();
 }
 
 void Orderiser::CompileLabel() {
-    const std::string_view label = NextWord(9);
+    const std::string_view label = NextWord(Error::ExpectedLabel);
     fixups.push_back({std::string(label), GetPosition(), lexer.GetOffset()});
     Emit32(0);
 }
 
 void Orderiser::CompileByteString() {
-    if (lexer.Next() != TokenKind::OpenBracket) ReportError(18);
+    if (lexer.Next() != TokenKind::OpenBracket) ReportError(Error::ExpectedBytes);
     const std::int32_t slot = GetPosition();
     Emit32(0);
     std::int32_t count = 0;
     for (; lexer.Next() != TokenKind::CloseBracket; ++count) {
-        if (lexer.GetKind() != TokenKind::Integer) ReportError(21);
-        if (lexer.GetInteger() < 0 || lexer.GetInteger() > 255) ReportError(19);
+        if (lexer.GetKind() != TokenKind::Integer) ReportError(Error::ExpectedListElement);
+        if (lexer.GetInteger() < 0 || lexer.GetInteger() > 255) ReportError(Error::NotByte);
         code.push_back(static_cast<std::uint8_t>(lexer.GetInteger()));
     }
     if (count % 2 != 0) code.push_back(0);
@@ -312,25 +313,25 @@ void Orderiser::CompileNumber() {
     }
     constexpr OperandTag tags[] = {OperandTag::FloatFunction, OperandTag::IntegerFunction,
                                    OperandTag::Variable};
-    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(6);
+    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(Error::ExpectedNumber);
 }
 
 void Orderiser::CompileString() {
     const TokenKind token = lexer.Next();
-    if (token == TokenKind::Error) ReportError(0);
+    if (token == TokenKind::Error) ReportError(Error::NotUnderstood);
     if (token == TokenKind::String) {
         CompileLiteral(token);
         return;
     }
     constexpr OperandTag tags[] = {OperandTag::StringFunction, OperandTag::Variable};
-    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(3);
+    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(Error::ExpectedString);
 }
 
 void Orderiser::CompileAgent() {
     const TokenKind token = lexer.Next();
-    if (token == TokenKind::Error) ReportError(0);
+    if (token == TokenKind::Error) ReportError(Error::NotUnderstood);
     constexpr OperandTag tags[] = {OperandTag::AgentFunction, OperandTag::Variable};
-    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(7);
+    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(Error::ExpectedAgent);
 }
 
 void Orderiser::CompileAny(TokenKind token) {
@@ -342,12 +343,12 @@ void Orderiser::CompileAny(TokenKind token) {
     constexpr OperandTag tags[] = {OperandTag::FloatFunction, OperandTag::IntegerFunction,
                                    OperandTag::StringFunction, OperandTag::AgentFunction,
                                    OperandTag::Variable};
-    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(20);
+    if (token != TokenKind::Word || !CompileWord(tags)) ReportError(Error::ExpectedValue);
 }
 
 // The cursor stands behind the "{".
 void Orderiser::CompileListLiteral() {
-    if (++depth > maxDepth) ReportError(20);
+    if (++depth > maxDepth) ReportError(Error::ExpectedValue);
     Emit16(static_cast<std::int32_t>(OperandTag::List));
     const std::int32_t slot = GetPosition();
     Emit32(0);
@@ -362,7 +363,7 @@ void Orderiser::CompileListLiteral() {
 // The left side of a comparison. It tells what the right side has to be.
 Orderiser::OperandType Orderiser::CompileComparand() {
     const TokenKind token = lexer.Next();
-    if (token == TokenKind::Error) ReportError(0);
+    if (token == TokenKind::Error) ReportError(Error::NotUnderstood);
     if (CompileLiteral(token)) {
         return token == TokenKind::String ? OperandType::String : OperandType::Number;
     }
@@ -375,7 +376,7 @@ Orderiser::OperandType Orderiser::CompileComparand() {
                                    OperandTag::StringFunction, OperandTag::AgentFunction,
                                    OperandTag::Variable};
     OperandTag found = OperandTag::Variable;
-    if (token != TokenKind::Word || !CompileWord(tags, &found)) ReportError(20);
+    if (token != TokenKind::Word || !CompileWord(tags, &found)) ReportError(Error::ExpectedValue);
     switch (found) {
         case OperandTag::StringFunction:
             return OperandType::String;
@@ -390,7 +391,7 @@ Orderiser::OperandType Orderiser::CompileComparand() {
 
 void Orderiser::CompileComparison() {
     const OperandType type = CompileComparand();
-    if (lexer.Next() != TokenKind::Comparison) ReportError(8);
+    if (lexer.Next() != TokenKind::Comparison) ReportError(Error::ExpectedComparison);
     Emit16(lexer.GetInteger());
     switch (type) {
         case OperandType::Number:
@@ -441,15 +442,16 @@ void Orderiser::Write32(std::int32_t position, std::int32_t value) {
 
 // ---- Errors
 
-void Orderiser::ReportError(int number, std::int32_t sourceOffset, std::string_view argument) {
+void Orderiser::ReportError(Error error, std::int32_t sourceOffset, std::string_view argument) {
     errorPosition = sourceOffset < 0 ? lexer.GetOffset() : sourceOffset;
+    const auto getText = [](Error place) {
+        return Catalogue::Instance().Get("orderiser", static_cast<int>(place));
+    };
     try {
-        const Catalogue& texts = Catalogue::Instance();
-        errorText =
-            FormatText(texts.Get("orderiser", 10),
-                       FormatText(texts.Get("orderiser", number), argument), lexer.GetText());
-    } catch (const Catalogue::Err& error) {
-        errorText = error.what();
+        errorText = FormatText(getText(Error::AtWord), FormatText(getText(error), argument),
+                               lexer.GetText());
+    } catch (const Catalogue::Err& missing) {
+        errorText = missing.what();
     }
     throw Failure();
 }

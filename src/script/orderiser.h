@@ -14,7 +14,7 @@
 // filled in when their targets are known. One compiler may compile several texts in turn.
 class Orderiser {
 public:
-    explicit Orderiser(const VEXODescription& dictionary = VEXODescription::Get());
+    explicit Orderiser(const VEXODescription& dictionary = VEXODescription::Instance());
 
     // The compiled script, or none when the source holds an error: then text and position of the
     // first one can be asked for.
@@ -35,6 +35,31 @@ private:
         std::int32_t sourceOffset;
     };
     class Failure;
+    // The values are places of the texts in the catalogue, under "orderiser".
+    enum class Error {
+        NotUnderstood,
+        ExpectedCommand,
+        BlockStaysOpen,
+        ExpectedString,
+        ExpectedSecondWord,
+        ExpectedVariable,
+        ExpectedNumber,
+        ExpectedAgent,
+        ExpectedComparison,
+        ExpectedLabel,
+        AtWord,  // joins another error with the word that it is about
+        NoSuchLabel,
+        NoOpenBlock,
+        OtherBlockIsOpen,
+        NextWithoutEnum,
+        UntlWithoutLoop,
+        RepeWithoutReps,
+        LabelExists,
+        ExpectedBytes,
+        NotByte,
+        ExpectedValue,
+        ExpectedListElement,
+    };
 
     void CompileSource();
     void FillJumps();
@@ -44,7 +69,7 @@ private:
     void BeforeOpcode(const OpSpec& entry);
     void AfterOperands(const OpSpec& entry);
     void OpenBlock(BlockKind kind);
-    void RequireBlock(BlockKind kind, int error);
+    void RequireBlock(BlockKind kind, Error error);
     void DefineLabel(std::string_view name);
 
     // Operands
@@ -63,7 +88,7 @@ private:
     bool CompileLiteral(TokenKind token);
     template <std::size_t count>
     bool CompileWord(const OperandTag (&tags)[count], OperandTag* found = nullptr);
-    std::string_view NextWord(int error);
+    std::string_view NextWord(Error error);
 
     // Code
     std::int32_t GetPosition() const { return static_cast<std::int32_t>(code.size()); }
@@ -71,7 +96,7 @@ private:
     void Emit32(std::int32_t value);
     void Write32(std::int32_t position, std::int32_t value);
 
-    [[noreturn]] void ReportError(int number, std::int32_t sourceOffset = -1,
+    [[noreturn]] void ReportError(Error error, std::int32_t sourceOffset = -1,
                                   std::string_view argument = {});
 
     const VEXODescription& dictionary;

@@ -123,7 +123,7 @@ struct VEXOMachine::Quick {
 
 const QuickCommand* GetQuickCommands() {
     static const std::vector<QuickCommand> commands = [] {
-        const VEXODescription& dictionary = VEXODescription::Get();
+        const VEXODescription& dictionary = VEXODescription::Instance();
         std::vector<QuickCommand> table(dictionary.GetTable(CommandTable).size());
         const auto enter = [&](const char* name, QuickCommand command) {
             table[static_cast<std::size_t>(dictionary.Find(CommandTable, name)->id)] = command;

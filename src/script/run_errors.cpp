@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <ostream>
 
@@ -6,7 +7,6 @@
 
 namespace {
 
-constexpr int firstBuiltIn = 120;
 constexpr std::array<const char*, 21> builtInTexts = {
     "Value is not a list",
     "Index number outside list",
@@ -34,14 +34,15 @@ constexpr std::array<const char*, 21> builtInTexts = {
 
 }  // namespace
 
-std::string VEXOMachine::RunErrorText(int number) {
-    const auto builtIn = static_cast<std::size_t>(number - firstBuiltIn);
-    if (builtIn < builtInTexts.size()) return builtInTexts[builtIn];
-    return Catalogue::Instance().Get("vexo", number);
+std::string VEXOMachine::RunErrorText(RunError error) {
+    const int place = static_cast<int>(error);
+    constexpr int firstBuiltIn = static_cast<int>(RunError::NotList);
+    if (place < firstBuiltIn) return Catalogue::Instance().Get("vexo", place);
+    return builtInTexts[static_cast<std::size_t>(place - firstBuiltIn)];
 }
 
-std::string VEXOMachine::NetErrorText(int number) {
-    return Catalogue::Instance().Get("net_parlix", number);
+std::string VEXOMachine::NetErrorText(NetRunError error) {
+    return Catalogue::Instance().Get("net_parlix", static_cast<int>(error));
 }
 
 void VEXOMachine::ErrorExcerpt(std::ostream& stream, std::int32_t position,

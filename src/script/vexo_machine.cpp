@@ -202,7 +202,7 @@ bool VEXOMachine::AskAboutFrozenScript() {
                     .buttons = {"Abort", "Retry", "Ignore"},
                     .defaultButton = retry,
                     .answerUnseen = abort});
-    if (answer == abort) ThrowRunError(101);
+    if (answer == abort) ThrowRunError(RunError::Stopped);
     return answer == retry;
 }
 
@@ -220,7 +220,7 @@ void VEXOMachine::ResumeAfterError() {
 }
 
 void VEXOMachine::Block() {
-    if (quantaLeft == runToEnd) ThrowRunError(6);
+    if (quantaLeft == runToEnd) ThrowRunError(RunError::CantWait);
     runState = RunState::Blocked;
     inst = false;
 }

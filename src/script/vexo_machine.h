@@ -15,6 +15,7 @@
 #include "script/cells.h"
 #include "script/macro_script.h"
 #include "script/op_spec.h"
+#include "script/run_error.h"
 #include "script/vexo_var.h"
 
 class Agent;
@@ -105,20 +106,32 @@ public:
     void SetLock(bool on) { lock = on; }
     bool GetLock() const { return lock; }
 
-    // Errors. The number names a text of the catalogue (or a built-in one); arguments fill its
-    // placeholders.
-    static std::string RunErrorText(int number);
+    // Errors. Arguments fill the placeholders of the text.
+    static std::string RunErrorText(RunError error);
+    template <class... Arguments>
+    [[noreturn]] static void ThrowRunError(RunError error, const Arguments&... arguments) {
+        throw VEXOMachineRunError(FormatText(RunErrorText(error), arguments...));
+    }
+    // Until the last numbers have got their names.
+    static std::string RunErrorText(int number) {
+        return RunErrorText(static_cast<RunError>(number));
+    }
     template <class... Arguments>
     [[noreturn]] static void ThrowRunError(int number, const Arguments&... arguments) {
-        throw VEXOMachineRunError(FormatText(RunErrorText(number), arguments...));
+        ThrowRunError(static_cast<RunError>(number), arguments...);
     }
     template <class... Arguments>
     [[noreturn]] static void ThrowInvalidAgentHandle(int number, const Arguments&... arguments) {
-        throw InvalidAgentHandle(FormatText(RunErrorText(number), arguments...));
+        ThrowInvalidAgentHandle(static_cast<RunError>(number), arguments...);
     }
     template <class... Arguments>
-    [[noreturn]] static void ThrowNetRunError(int number, const Arguments&... arguments) {
-        throw VEXOMachineRunError(FormatText(NetErrorText(number), arguments...));
+    [[noreturn]] static void ThrowInvalidAgentHandle(RunError error,
+                                                     const Arguments&... arguments) {
+        throw InvalidAgentHandle(FormatText(RunErrorText(error), arguments...));
+    }
+    template <class... Arguments>
+    [[noreturn]] static void ThrowNetRunError(NetRunError error, const Arguments&... arguments) {
+        throw VEXOMachineRunError(FormatText(NetErrorText(error), arguments...));
     }
     [[noreturn]] static void ThrowRunErrorFromException(const std::exception& exception) {
         throw VEXOMachineRunError(exception.what());
@@ -164,7 +177,7 @@ public:
     void SetOutput(std::ostream* stream);
     std::ostream* GetOutput() const { return output; }
     std::ostream& RequireOutput() const {
-        if (!output) ThrowRunError(94);
+        if (!output) ThrowRunError(RunError::NoOutput);
         return *output;
     }
     void SetOwnedOutput(std::unique_ptr<std::ostream> stream);
@@ -191,7 +204,7 @@ private:
     void CopyView(const VEXOMachine& from);
     void Resume(const ScriptHandle& running, std::int32_t position, std::int32_t start,
                 const std::string& blocked);
-    static std::string NetErrorText(int number);
+    static std::string NetErrorText(NetRunError error);
 
     bool FetchOtherNumber(std::int32_t& integer, float& real);
     std::int32_t FetchRounded();
@@ -263,7 +276,7 @@ inline std::int32_t VEXOMachine::FetchInteger() {
 
 inline std::int32_t VEXOMachine::FetchJump() {
     const Cell& cell = *next;
-    if (cell.kind != Cell::Jump) ThrowRunError(29);
+    if (cell.kind != Cell::Jump) ThrowRunError(RunError::WrongKind);
     ++next;
     return cell.integer;
 }

@@ -2,11 +2,11 @@
 #include "script/vexo_machine.h"
 
 Agent& VEXOMachine::RequireTarg() {
-    if (!targ.IsValid()) ThrowInvalidAgentHandle(7);
+    if (!targ.IsValid()) ThrowInvalidAgentHandle(RunError::NoTarg);
     return targ.GetAgentReference();
 }
 
 Agent& VEXOMachine::RequireOwner() {
-    if (!owner.IsValid()) ThrowInvalidAgentHandle(8);
+    if (!owner.IsValid()) ThrowInvalidAgentHandle(RunError::NoOwnr);
     return owner.GetAgentReference();
 }

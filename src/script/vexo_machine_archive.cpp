@@ -44,7 +44,7 @@ void VEXOMachine::Describe(Record& r) {
     }
 
     // A blocked command is known by its name, since its opcode may differ between engines.
-    const auto& commands = VEXODescription::Get().GetTable(CommandTable);
+    const auto& commands = VEXODescription::Instance().GetTable(CommandTable);
     std::string blocked = commands[IsBlocked() ? instruction->index : 0].name;
     r.Text(blocked);
     if constexpr (Record::Reading()) Resume(running, position, start, blocked);
@@ -65,7 +65,7 @@ void VEXOMachine::Resume(const ScriptHandle& running, std::int32_t position, std
     cells = &script->GetCells();
     const Cell* nextCell = cells->At(position);
     const Cell* startCell = cells->At(start);
-    const auto& commands = VEXODescription::Get().GetTable(CommandTable);
+    const auto& commands = VEXODescription::Instance().GetTable(CommandTable);
     const bool fits = nextCell && startCell && (IsBlocked() || runState == RunState::Running) &&
                       (!IsBlocked() || (startCell->kind == Cell::Command &&
                                         commands[startCell->index].name == blocked));

@@ -11,7 +11,7 @@ VEXOVar& VEXOMachine::CallVariable() {
         ++next;
         return locals[cell.index];
     }
-    if (cell.kind != Cell::Variable) ThrowRunError(29);
+    if (cell.kind != Cell::Variable) ThrowRunError(RunError::WrongKind);
     ++next;
     variableIndex = cell.index;
     return cell.variable(*this);
@@ -36,7 +36,7 @@ bool VEXOMachine::FetchOtherNumber(std::int32_t& integer, float& real) {
                     real = variable.GetFloat();
                     return false;
                 default:
-                    ThrowRunError(28);
+                    ThrowRunError(RunError::NotNumber);
             }
         }
         case Cell::IntegerFunction:
@@ -48,7 +48,7 @@ bool VEXOMachine::FetchOtherNumber(std::int32_t& integer, float& real) {
             real = cell.floatFunction(*this);
             return false;
         default:
-            ThrowRunError(28);
+            ThrowRunError(RunError::NotNumber);
     }
 }
 
@@ -74,7 +74,7 @@ void VEXOMachine::FetchString(std::string& text) {
         case Cell::Local:
         case Cell::Variable: {
             const VEXOVar& variable = CallVariable();
-            if (variable.GetKind() != VEXOVar::Kind::String) ThrowRunError(18);
+            if (variable.GetKind() != VEXOVar::Kind::String) ThrowRunError(RunError::NotString);
             text = variable.GetString();
             break;
         }
@@ -84,7 +84,7 @@ void VEXOMachine::FetchString(std::string& text) {
             cell.stringFunction(*this, text);
             break;
         default:
-            ThrowRunError(18);
+            ThrowRunError(RunError::NotString);
     }
 }
 
@@ -100,7 +100,7 @@ AgentHandle VEXOMachine::FetchAgent() {
         case Cell::Local:
         case Cell::Variable: {
             const VEXOVar& variable = CallVariable();
-            if (variable.GetKind() != VEXOVar::Kind::Agent) ThrowRunError(19);
+            if (variable.GetKind() != VEXOVar::Kind::Agent) ThrowRunError(RunError::NotAgent);
             return variable.GetAgent();
         }
         case Cell::AgentFunction: {
@@ -110,7 +110,7 @@ AgentHandle VEXOMachine::FetchAgent() {
             return agent;
         }
         default:
-            ThrowRunError(19);
+            ThrowRunError(RunError::NotAgent);
     }
 }
 
@@ -146,27 +146,27 @@ void VEXOMachine::FetchVariable(VEXOVar& value, int depthLimit) {
             break;
         case Cell::List: {
             const std::int32_t count = cell.integer;
-            if (count < 0 || count > VEXOVar::maxListSize) ThrowRunError(126);
-            if (depthLimit < 1) ThrowRunError(127);
+            if (count < 0 || count > VEXOVar::maxListSize) ThrowRunError(RunError::ListTooLong);
+            if (depthLimit < 1) ThrowRunError(RunError::ListTooDeep);
             ++next;
             VEXOVar::Sequence elements;
             elements.reserve(static_cast<std::size_t>(std::min(count, 4096)));
             for (std::int32_t i = 0; i < count; ++i) {
                 VEXOVar element;
                 FetchVariable(element, depthLimit - 1);
-                if (element.ListDeeperThan(depthLimit - 1)) ThrowRunError(127);
+                if (element.ListDeeperThan(depthLimit - 1)) ThrowRunError(RunError::ListTooDeep);
                 elements.push_back(std::move(element));
             }
             value.SetList(std::move(elements));
             break;
         }
         default:
-            ThrowRunError(29);
+            ThrowRunError(RunError::WrongKind);
     }
 }
 
 void VEXOMachine::FetchByteString(std::vector<std::uint8_t>& bytes) {
-    if (next->kind != Cell::Bytes) ThrowRunError(29);
+    if (next->kind != Cell::Bytes) ThrowRunError(RunError::WrongKind);
     const std::string& text = *(next++)->text;
     bytes.assign(text.begin(), text.end());
 }

@@ -155,7 +155,8 @@ void World::Describe(Record& r) {
     r.Int(calendar.daysPerYear);
     r.Int(tick);
     r.Int(paused);
-    if (r.Version() < firstVersionWithTintsAhead && appState.dialect == 1) DescribeTints(r);
+    if (r.Version() < firstVersionWithTintsAhead && appState.dialect == Dialect::Village)
+        DescribeTints(r);
     r.Value(selectedCreature);
     const bool isOld = Record::Reading() && r.Version() < firstVersionWithoutTimeStamps;
     if (isOld) SkipOldAgents(r.Archive());
@@ -212,7 +213,8 @@ bool World::Read(VivarionsArchive& archive, std::int32_t size) {
     if (!AgentManager::Instance().Read(archive)) return false;
     DescribeLooks(record);
     if (!MainCamera::Instance().Read(archive)) return false;
-    if (version < firstVersionWithTintsAhead && appState.dialect != 1) DescribeTints(record);
+    if (version < firstVersionWithTintsAhead && appState.dialect != Dialect::Village)
+        DescribeTints(record);
     if (version >= firstVersionWithModules) ReadModules(archive);
     archive.SetProgress({});
     ProgressIndicator::End();

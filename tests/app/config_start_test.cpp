@@ -43,14 +43,15 @@ TEST_F(ConfigStartTest, RecognisesAGameByItsBootstrapFolder) {
     const struct {
         const char* marker;
         const char* game;
-        int dialect;
+        Dialect dialect;
         const char* worlds;
         const char* resources;
-    } cases[] = {{"010 Quayholm/x", "Quayholm", 0, "My Worlds", "My Agents"},
-                 {"001 World/x", "Orvanel", 0, "My Worlds", "My Agents"},
-                 {"glimmermap.2er", "Glimmerkin", 2, "My Worlds", "Resource Files"},
-                 {"001 Main/x", "Brindlewick", 1, "Worlds", "Resource Files"},
-                 {"other", "", 0, "", ""}};
+    } cases[] = {
+        {"010 Quayholm/x", "Quayholm", Dialect::Standard, "My Worlds", "My Agents"},
+        {"001 World/x", "Orvanel", Dialect::Standard, "My Worlds", "My Agents"},
+        {"glimmermap.2er", "Glimmerkin", Dialect::DirectDisplay, "My Worlds", "Resource Files"},
+        {"001 Main/x", "Brindlewick", Dialect::Village, "Worlds", "Resource Files"},
+        {"other", "", Dialect::Standard, "", ""}};
     for (const auto& c : cases) {
         std::filesystem::remove_all(folder.Path("game"));
         for (const char* name : {"Worlds/x", "My Worlds/x", "Resource Files/x", "My Agents/x"}) {
@@ -64,7 +65,8 @@ TEST_F(ConfigStartTest, RecognisesAGameByItsBootstrapFolder) {
         EXPECT_EQ(appState.dialect, c.dialect) << c.game;
         EXPECT_EQ(Configurator::GetMachineString("Worlds Directory"), c.worlds) << c.game;
         EXPECT_EQ(Configurator::GetMachineString("Resource Files Directory"), c.resources);
-        EXPECT_EQ(Configurator::User().GetString("LockResolution"), c.dialect == 2 ? "1" : "");
+        EXPECT_EQ(Configurator::User().GetString("LockResolution"),
+                  c.dialect == Dialect::DirectDisplay ? "1" : "");
     }
 }
 
@@ -72,7 +74,7 @@ TEST_F(ConfigStartTest, TellsOtherGamesAndIsFoundByName) {
     folder.Write("game/machine.cfg", "\"Game Name\" Fenmarrow\n\"Main Directory\" .\nDialect 2\n");
     folder.Write("game/user.cfg", "LockResolution 0\n");
     ASSERT_TRUE(Start());
-    EXPECT_EQ(appState.dialect, 2);
+    EXPECT_EQ(appState.dialect, Dialect::DirectDisplay);
     EXPECT_EQ(Configurator::User().GetString("LockResolution"), "0");
     const std::string game = WorkingFolder();
 

@@ -31,7 +31,7 @@ protected:
                           command)
             .text;
     }
-    static std::string Error(int number) { return VEXOMachine::RunErrorText(number); }
+    static std::string Error(RunError error) { return VEXOMachine::RunErrorText(error); }
 
     Creature& creature;
 };
@@ -42,8 +42,8 @@ TEST_F(BrainCommandsTest, SwitchFaculties) {
     Check({{"soul 1 0 outv mind mind 5 outv soul 1", "01"},
            {"motr 0 outv soul 2 soul 2 1 outv motr", "01"},
            {"soul 9 0 soul -1 0 outv soul 9 outv soul -1 step 9 step -1", "-1-1"},
-           {"targ null outv mind", Error(7), failed},
-           {"targ pntr soul 1 0", Error(62), failed}});
+           {"targ null outv mind", Error(RunError::NoTarg), failed},
+           {"targ pntr soul 1 0", Error(RunError::NotCreature), failed}});
     creature.GetBrain().AddLobeInput("attn", 7, 1);
     creature.GetBrain().AddLobeInput("decn", 2, 1);
     Check({{"outv brat outv brdc step 1 outv brat outv brdc", "0072"}});
@@ -86,16 +86,16 @@ TEST_F(BrainCommandsTest, DumpAndChangeBrains) {
     EXPECT_EQ(Dump("brn: dmpt 0").size(), 553 + 44 * dendrites + end.size());
     EXPECT_EQ(Dump("brn: dmpn 1 3"), lobe.substr(720 - 40, 40) + end);
     EXPECT_EQ(floatAt(Dump("brn: setd 0 2 1 0.5 brn: dmpd 0 2"), 16), 0.5f);
-    Check({{"brn: setn 2 0 0 0", Error(54), failed},
-           {"brn: setn 0 0 8 0", Error(54), failed},
-           {"brn: setn 0 0 0 1.0001", Error(54), failed},
-           {"brn: setd 0 -1 0 0", Error(55), failed},
-           {"brn: setl 0 32 0", Error(56), failed},
-           {"brn: sett 1 0 0", Error(57), failed},
-           {"brn: dmpl 2", Error(58), failed},
-           {"brn: dmpt 1", Error(59), failed},
-           {"brn: dmpn 1 4", Error(60), failed},
-           {"brn: dmpd 0 1000", Error(61), failed}});
+    Check({{"brn: setn 2 0 0 0", Error(RunError::CantSetNeuron), failed},
+           {"brn: setn 0 0 8 0", Error(RunError::CantSetNeuron), failed},
+           {"brn: setn 0 0 0 1.0001", Error(RunError::CantSetNeuron), failed},
+           {"brn: setd 0 -1 0 0", Error(RunError::CantSetDendrite), failed},
+           {"brn: setl 0 32 0", Error(RunError::CantSetLobeRule), failed},
+           {"brn: sett 1 0 0", Error(RunError::CantSetTractRule), failed},
+           {"brn: dmpl 2", Error(RunError::NoLobe), failed},
+           {"brn: dmpt 1", Error(RunError::NoTract), failed},
+           {"brn: dmpn 1 4", Error(RunError::NoNeuron), failed},
+           {"brn: dmpd 0 1000", Error(RunError::NoDendrite), failed}});
 }
 
 TEST_F(BrainCommandsTest, KeepWhatWasLearntInAFile) {

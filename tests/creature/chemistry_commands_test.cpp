@@ -34,7 +34,7 @@ protected:
         std::copy(std::begin(beginning), std::end(beginning), data.begin());
         return data;
     }
-    static std::string Error(int number) { return VEXOMachine::RunErrorText(number); }
+    static std::string Error(RunError error) { return VEXOMachine::RunErrorText(error); }
 
     std::string creature;
 };
@@ -46,14 +46,14 @@ TEST_F(ChemistryCommandsTest, ChangeChemicals) {
         {"chem 5 0.5 chem 5 0.2 outv chem 5", "0.700000"},
         {"chem 5 2 outv chem 5 chem 5 -9 outv chem 5", "1.0000000.000000"},
         {"chem 0 0.5 outv chem 0", "0.000000"},
-        {"chem 256 0.1", Error(30), failed},
-        {"chem -1 0.1", Error(30), failed},
-        {"outv chem 256", Error(30), failed},
+        {"chem 256 0.1", Error(RunError::NoChemical), failed},
+        {"chem -1 0.1", Error(RunError::NoChemical), failed},
+        {"outv chem 256", Error(RunError::NoChemical), failed},
         // Without a creature the command does nothing, but there is no answer to a question.
         {"targ null chem 5 1 chem 256 1", ""},
         {"targ pntr chem 5 1", ""},
-        {"targ null outv chem 5", Error(7), failed},
-        {"targ pntr outv chem 5", Error(62), failed},
+        {"targ null outv chem 5", Error(RunError::NoTarg), failed},
+        {"targ pntr outv chem 5", Error(RunError::NotCreature), failed},
     });
 }
 
@@ -76,7 +76,7 @@ TEST_F(ChemistryCommandsTest, ListWhatFairnessSuppresses) {
         {"setv game \"engine_metabolic_fairness\" 1 outv mets dbg: metl va00 outm va00",
          "1{{\"kind\", \"reaction\", \"organ\", 0, \"index\", 0, \"reason\", "
          "\"fuel-free-atp-reaction\", \"inputs\", {{36, 1}}, \"outputs\", {{35, 1}}}}"},
-        {"targ null dbg: metl va00", Error(7), failed},
+        {"targ null dbg: metl va00", Error(RunError::NoTarg), failed},
     });
 }
 
@@ -84,10 +84,10 @@ TEST_F(ChemistryCommandsTest, WatchACreature) {
     Check({
         {"outv mon: sesn mon: evnt 17 2048 mon: chem -1",
          "0MONEVT1|0|0|0|0|0|END|0|17|MONCHEM1|0|0|0|0|"},
-        {"mon: evnt -1 10", Error(103), failed},
-        {"mon: evnt 0 -1", Error(103), failed},
-        {"mon: chem 256", Error(30), failed},
-        {"mon: chem -2", Error(30), failed},
+        {"mon: evnt -1 10", Error(RunError::OutOfRange), failed},
+        {"mon: evnt 0 -1", Error(RunError::OutOfRange), failed},
+        {"mon: chem 256", Error(RunError::NoChemical), failed},
+        {"mon: chem -2", Error(RunError::NoChemical), failed},
         {"mon: open setv va00 mon: sesn mon: open subv va00 mon: sesn outv va00", "0"},
         {"setv va00 mon: sesn mon: shut outv mon: sesn mon: open doif mon: sesn > va00 outv 1 endi",
          "01"},
@@ -111,6 +111,6 @@ TEST_F(ChemistryCommandsTest, LookIntoTheBrain) {
         {"outv ins# mon: insq", "1MONINSQ1|0|1|driv|1|1|****|0|-1|****|0|-1|2|3|1|"},
         {"mon: know", "MONKNOW1|2|-1|-1|0|-1|-1|0|"},
         {"spnl \"driv\" 1 0.5 spnl \"driv\" 2 1 spnl \"driv\" -1 1 spnl \"none\" 0 1", ""},
-        {"targ null spnl \"driv\" 1 0.5", Error(7), failed},
+        {"targ null spnl \"driv\" 1 0.5", Error(RunError::NoTarg), failed},
     });
 }

@@ -7,9 +7,11 @@
 #include "creature/life_faculty.h"
 #include "creature/mirls.h"
 #include "creature/motor_faculty.h"
+#include "display/input_event_queue.h"
 #include "foundation/random.h"
 #include "script/agent_command_test.h"
 #include "script/install_script.h"
+#include "world/world_message.h"
 
 namespace {
 
@@ -223,6 +225,84 @@ TEST_F(SkeletalCreatureTest, FollowsASmell) {
     }
     EXPECT_GT(creature.GetDownFootPosition().x, 1050);
     AgentManager::Instance().caCategories[ca] = -1;
+}
+
+// ---- Carried and led ----------------------------------------------------------------------------
+
+TEST_F(SkeletalCreatureTest, RidesAndWalksInACabin) {
+    SkeletalCreature& creature = Add({600, 450});
+    CheckScripts(
+        {{"new: vhcl 3 1 1 \"ball\" 1 0 100 cabn 0 0 250 150 mvto 300 100 "
+          "spas targ ncls null 4 0 0",
+          ""}});
+    Tick(40);
+    EXPECT_EQ(creature.GetMovementState(), Movement::inVehicle);
+    EXPECT_TRUE(creature.IsAtRest());
+    EXPECT_NEAR(creature.GetDownFootPosition().y, 250, 1);
+    // To the wall, and not through it.
+    creature.SetDirection(Facing::east);
+    creature.SetGait(1);
+    Tick(300);
+    const Vector2 foot = creature.GetDownFootPosition();
+    EXPECT_GT(foot.x, 490);
+    EXPECT_LE(creature.GetPosition().x + creature.GetWidth(), 550);
+    EXPECT_NEAR(foot.y, 250, 1);
+    creature.StopAnimation();
+    CheckScripts({{"rtar 3 0 0 mvby -50 40", ""}});
+    EXPECT_EQ(creature.GetDownFootPosition(), foot + Vector2(-50, 40));
+    CheckScripts({{"rtar 3 0 0 dpas 0 0 0", ""}});
+    Tick(40);
+    EXPECT_EQ(creature.GetMovementState(), Movement::autonomous);
+    EXPECT_TRUE(creature.IsAtRest());
+    EXPECT_NEAR(creature.GetDownFootPosition().y, 499.9f, 0.01f);
+}
+
+TEST_F(SkeletalCreatureTest, HangsFromTheHandThatLiftsIt) {
+    SkeletalCreature& creature = Add();
+    PointerAgent& hand = PointerAgentHandle.GetPointerAgentReference();
+    inputEventQueue.SetMousePosition({600, 200});
+    Tick();
+    hand.PickUp(&creature);
+    Tick(3);
+    EXPECT_EQ(creature.GetMovementState(), Movement::carried);
+    EXPECT_NEAR(creature.GetPosition().x + creature.GetWidth() / 2, 600, 30);
+    EXPECT_LT(creature.GetDownFootPosition().y, 300);
+    creature.DropFromCarrier(&hand, {}, {}, false);
+    Tick(60);
+    EXPECT_TRUE(creature.IsAtRest());
+    EXPECT_NEAR(creature.GetDownFootPosition().y, 499.9f, 0.01f);
+    inputEventQueue.SetMousePosition({});
+}
+
+TEST_F(SkeletalCreatureTest, IsLedByTheHand) {
+    SkeletalCreature& creature = Add();
+    SkeletalCreature& other = Add({700, 450});
+    InstallScript({4, 1, 1, 13}, "setv ov01 1");
+    InstallScript({4, 1, 1, 14}, "setv ov01 2");
+    const auto take = [](Agent& who) {
+        World::Current()->WriteMessage(PointerAgentHandle, &who, WorldMessage::startHoldingHands,
+                                       {}, {}, 0);
+    };
+    inputEventQueue.SetMousePosition({600, 400});
+    take(creature);
+    Tick(200);
+    EXPECT_NEAR(creature.GetDownFootPosition().x, 600, 45);
+    EXPECT_NEAR(creature.GetDownFootPosition().y, 499.9f, 0.01f);
+    CheckScripts(
+        {{"targ hhld outv ov01", "1"}, {"targ hhld doif targ ne null mvft 300 450 endi", ""}});
+    EXPECT_NEAR(creature.GetDownFootPosition().x, 600, 45);
+    // The pointer is where the creature holds it.
+    const Vector2 held = creature.GetHandPosition();
+    const Vector2 pointer = PointerAgentHandle.GetAgentReference().GetPosition();
+    EXPECT_NEAR(pointer.x, held.x - 5, 6);
+    EXPECT_NEAR(pointer.y, held.y - 10, 6);
+    take(other);
+    Tick(2);
+    EXPECT_FALSE(creature.IsHoldingHands());
+    EXPECT_EQ(creature.objectVariables[1].GetInteger(), 2);
+    EXPECT_TRUE(other.IsHoldingHands());
+    CheckScripts({{"targ hhld nohh targ hhld doif targ eq null outv 1 endi", "1"}});
+    inputEventQueue.SetMousePosition({});
 }
 
 // ---- Clothes ------------------------------------------------------------------------------------

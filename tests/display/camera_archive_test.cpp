@@ -70,9 +70,10 @@ protected:
 }  // namespace
 
 TEST_F(SavedCameraTest, ComeBackInEveryFormat) {
-    for (const int dialect : {0, 1, 2}) {
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Village, Dialect::DirectDisplay}) {
         for (const int version : {66, 39}) {
-            SCOPED_TRACE(std::to_string(dialect) + ", " + std::to_string(version));
+            SCOPED_TRACE(std::to_string(static_cast<int>(dialect)) + ", " +
+                         std::to_string(version));
             appState.dialect = dialect;
             Camera().scrollingEnabled = false;
             Camera().dragging = true;

@@ -60,17 +60,18 @@ protected:
 };
 
 TEST_F(EntityImageTest, PosesCountFromTheBase) {
+    using enum Dialect;
     const struct {
-        int dialect;
+        Dialect dialect;
         uint32_t first, count, base;
         int32_t pose;
         bool baseTaken, poseTaken;
         int32_t width;  // of the image that is shown in the end
     } cases[] = {
-        {0, 2, 4, 1, 2, true, true, 15},  {0, 2, 4, 1, 3, true, false, 12},
-        {0, 2, 4, 4, 0, false, true, 12}, {0, 2, 4, 1, -1, true, false, 12},
-        {0, 6, 9, 1, 1, true, false, 16}, {1, 2, 4, 1, 3, true, true, 16},
-        {1, 2, 4, 4, 5, true, true, 10},  {2, 9, 0, 0, 0, true, true, 10},
+        {Standard, 2, 4, 1, 2, true, true, 15},  {Standard, 2, 4, 1, 3, true, false, 12},
+        {Standard, 2, 4, 4, 0, false, true, 12}, {Standard, 2, 4, 1, -1, true, false, 12},
+        {Standard, 6, 9, 1, 1, true, false, 16}, {Village, 2, 4, 1, 3, true, true, 16},
+        {Village, 2, 4, 4, 5, true, true, 10},   {DirectDisplay, 9, 0, 0, 0, true, true, 10},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "case " << &c - cases);
@@ -235,9 +236,10 @@ TEST_F(EntityImageTest, SavesItsGalleryInTheFormatOfTheName) {
 
 // Every version and dialect in which worlds were ever written: what is read writes the same bytes.
 TEST_F(EntityImageTest, ComesBackFromWorldsOfEveryAge) {
-    for (const int dialect : {0, 1, 2}) {
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Village, Dialect::DirectDisplay}) {
         for (const int version : {66, 56, 54, 52, 51, 50, 48, 47, 44, 42, 41, 39, 33, 25, 22, 21}) {
-            SCOPED_TRACE(testing::Message() << "version " << version << ", dialect " << dialect);
+            SCOPED_TRACE(testing::Message()
+                         << "version " << version << ", dialect " << static_cast<int>(dialect));
             appState.dialect = dialect;
             EntityImage image(File("Body.C16"), 6, 5, -100, 200, 1, 2);
             image.SetOverlayGallery(File("hat.s16"), 0);
@@ -265,9 +267,10 @@ TEST_F(EntityImageTest, ComesBackFromWorldsOfEveryAge) {
             EXPECT_EQ(read->GetAnimation().size(), 3u);
             EXPECT_TRUE(read->GetSprite().cameraShy);
             EXPECT_EQ(read->GetTint(), image.GetTint());
-            const bool effects = version >= 42 || (version >= 22 && dialect == 2);
+            const bool effects =
+                version >= 42 || (version >= 22 && dialect == Dialect::DirectDisplay);
             EXPECT_EQ(read->GetSprite().Options().UseSize, effects);
-            const bool transparent = version > 33 || dialect == 1;
+            const bool transparent = version > 33 || dialect == Dialect::Village;
             EXPECT_EQ(read->GetSprite().useTransparency, transparent);
             if (effects && transparent && version > 24) {
                 EXPECT_EQ(Save(*read, version), saved);
@@ -339,8 +342,8 @@ TEST_F(EntityImageTest, ClonesKeepPixelsOfTheirOwn) {
             EXPECT_LT(pixels[5] & 0xFFFFFF, 0x101010u);
         }
     }
-    // Between two versions, worlds of dialect 2 held only the file.
-    appState.dialect = 2;
+    // Between two versions, worlds of the direct display held only the file.
+    appState.dialect = Dialect::DirectDisplay;
     ClonedEntityImage image(File("Body.C16"), 5, 10, 20, 0, 0);
     image.SetPose(4);
     EXPECT_EQ(Load<ClonedEntityImage>(Save(image, 39))->GetWidth(), 14);

@@ -110,7 +110,7 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
              VivarionsArchive archive(stream, static_cast<uint8_t>(content[0]) % 66 + 1);
              archive.WriteBytes(content.data() + 2, content.size() - 2);
          }
-         appState.dialect = static_cast<uint8_t>(content[1]) % 3;
+         appState.dialect = static_cast<Dialect>(static_cast<uint8_t>(content[1]) % 3);
          VivarionsArchive archive(stream);
          ClonedEntityImage image;
          image.Read(archive);

@@ -200,7 +200,7 @@ private:
         }
     }
 
-    const VEXODescription& words = VEXODescription::Get();
+    const VEXODescription& words = VEXODescription::Instance();
     Choices& choices;
     std::string text;
     std::vector<const char*> ends;
@@ -215,7 +215,7 @@ bool NamesHarm(const std::string& source) {
         if (token == TokenKind::End || token == TokenKind::Error) return false;
         if (token != TokenKind::Word) continue;
         for (std::int32_t table = 0; table < FirstSubTable; ++table) {
-            const OpSpec* entry = VEXODescription::Get().Find(table, lexer.GetText());
+            const OpSpec* entry = VEXODescription::Instance().Find(table, lexer.GetText());
             if (entry && !IsHarmless(*entry)) return true;
         }
     }

@@ -26,7 +26,7 @@ TEST(DocTables, RowsFitTheirHeadings) {
 }
 
 TEST(SyntaxFile, TellsEditorsAboutTheLanguage) {
-    const VEXODescription language(0);
+    const VEXODescription language(Dialect::Standard);
     std::stringstream file;
     language.SaveSyntax(file);
     VivarionsArchive archive(file);

@@ -9,8 +9,9 @@ TEST(DebugCommands, CollectLines) {
     CheckScripts({
         {"dbg: outs \"x\" dbg: outv 2.5 dbg: outm {1} dbg: poll dbg: poll", "x\n2.5\n{1}\n"},
         {"dbg: ctag 1 dbg: outs \"x\" dbg: ctag 0 dbg: poll", "[0 0 0 0 12] x\n"},
-        {"dbg: asrt 1 = 1 outv 1 dbg: asrt 1 = 2", VEXOMachine::RunErrorText(102), failed},
-        {"outv heap 3 outs dbg# 5", VEXOMachine::RunErrorText(7), failed},
+        {"dbg: asrt 1 = 1 outv 1 dbg: asrt 1 = 2",
+         VEXOMachine::RunErrorText(RunError::ConditionFailed), failed},
+        {"outv heap 3 outs dbg# 5", VEXOMachine::RunErrorText(RunError::NoTarg), failed},
         {"dbg: paws outv paws dbg: play outv paws", "10"},
     });
 }

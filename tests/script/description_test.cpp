@@ -18,7 +18,7 @@ TEST(Dictionary, KeepsItsNumbers) {
         {VariableTable, "OV99", 199}, {VariableTable, "MV00", 200}, {VariableTable, "ZIDA", 310},
         {IntegerTable, "FMCT", 173},  {IntegerTable, "PRAY", 175},  {StringTable, "PRAY", 49},
         {AgentTable, "PRT:", 24}};
-    const VEXODescription description(0);
+    const VEXODescription description(Dialect::Standard);
     for (const auto& row : fixed) {
         const OpSpec* entry = description.Find(row.table, row.name);
         ASSERT_TRUE(entry) << row.name;
@@ -34,7 +34,7 @@ TEST(Dictionary, KeepsItsNumbers) {
 
 // A row with a slip in it would compile to code that its handler misreads.
 TEST(Dictionary, RowsAreSound) {
-    for (std::int32_t dialect : {0, 1, 2}) {
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Village, Dialect::DirectDisplay}) {
         const VEXODescription description(dialect);
         for (const auto& table : description.GetTables()) {
             for (const OpSpec& entry : table) {

@@ -95,7 +95,7 @@ TEST(VEXOMachine, GoesOnAtTheNextStatementAfterAnError) {
 
 TEST(VEXOMachine, AbortsFrozenScripts) {
     RunningScript script("loop ever");
-    EXPECT_EQ(script.ErrorOf(VEXOMachine::runToEnd), VEXOMachine::RunErrorText(101));
+    EXPECT_EQ(script.ErrorOf(VEXOMachine::runToEnd), VEXOMachine::RunErrorText(RunError::Stopped));
 }
 
 TEST(VEXOMachine, ForgetsEverythingWhenItStops) {

@@ -23,7 +23,7 @@ void WriteNoObjects(VivarionsArchive& archive, int count) {
 std::string WriteOldWorld(int version, AgentWorld& here, const AgentHandle& agent) {
     std::ostringstream stream;
     VivarionsArchive archive(stream, version);
-    const bool isVillage = appState.dialect == 1;
+    const bool isVillage = appState.dialect == Dialect::Village;
     archive.WriteString("secret");
     archive.WriteInt(0);
     if (version >= 24) WriteTints(archive);
@@ -71,9 +71,10 @@ std::string WriteOldWorld(int version, AgentWorld& here, const AgentHandle& agen
 }  // namespace
 
 TEST(WorldArchive, ReadsWorldsOfOlderEngines) {
-    for (const int dialect : {0, 1}) {
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Village}) {
         for (const int version : {13, 16, 17, 18, 23, 24, 29, 30, 39, 57, 58, 66}) {
-            SCOPED_TRACE(testing::Message() << version << " of dialect " << dialect);
+            SCOPED_TRACE(testing::Message()
+                         << version << " of dialect " << static_cast<int>(dialect));
             const GameFolder game;
             appState.dialect = dialect;
             AgentWorld here;

@@ -166,8 +166,7 @@ std::vector<std::uint8_t> BodyPart::ReadJointsFile(std::size_t numbersInLine) co
 
 template <class Record>
 void BodyPart::Describe(Record& r) {
-    constexpr std::int32_t village = 1;
-    const bool oldVillage = r.Version() < 24 && appState.dialect == village;
+    const bool oldVillage = r.Version() < 24 && appState.dialect == Dialect::Village;
     std::int32_t unused = 0;
     r.Int(angle);
     r.Int(poseOffset);

@@ -38,10 +38,9 @@ std::map<NameRequest, std::string>& FoundFiles() {
 }
 
 std::string MakePrefix(std::optional<std::int32_t> overlayGallery) {
-    constexpr std::int32_t village = 1;
     if (!overlayGallery) return {};
     if (*overlayGallery > 0) return "over" + std::to_string(*overlayGallery) + "_";
-    return appState.dialect == village ? "over0_" : "over_";
+    return appState.dialect == Dialect::Village ? "over0_" : "over_";
 }
 
 // What a name tells without its prefix and extension. Players' folders hold all kinds of names.

@@ -81,7 +81,6 @@ bool BodyPartOverlay::UsesFile(const std::string& name) const {
 
 template <class Record>
 void BodyPartOverlay::Describe(Record& r) {
-    constexpr std::int32_t village = 1;
     const int version = r.Version();
     if constexpr (Record::Reading()) {
         r.Archive().template ReadOthersObject<PersistentObject>();  // whoever reads it is its owner
@@ -89,7 +88,7 @@ void BodyPartOverlay::Describe(Record& r) {
         r.Archive().WriteObject(owner);
     }
     r.Text(overlayName);
-    const bool oldVillage = version < 24 && appState.dialect == village;
+    const bool oldVillage = version < 24 && appState.dialect == Dialect::Village;
     for (std::size_t k = 0; k < layerCount; ++k) {
         r.Int(worn.set[k]);
         if (oldVillage) r.Int(worn.gallery[k]);

@@ -10,8 +10,7 @@ constexpr std::int32_t picturesOfFace = 2 * picturesInSet;
 
 // Worlds of one dialect show clothes in place of the part under them.
 bool MayChange(const BodyPart& part, bool lowestLayerOnly) {
-    constexpr std::int32_t village = 1;
-    if (appState.dialect != village) return true;
+    if (appState.dialect != Dialect::Village) return true;
     const BodyPartOverlay& clothes = part.GetOverlay();
     return !(lowestLayerOnly ? clothes.IsWorn(0) : clothes.IsAnythingWorn());
 }
@@ -106,7 +105,6 @@ void CreatureHead::ReadJoints() {
 
 template <class Record>
 void CreatureHead::Describe(Record& r) {
-    constexpr std::int32_t village = 1;
     for (auto* part : {&leftEar, &rightEar, &hair}) {
         if constexpr (Record::Reading()) {
             *part = r.Archive().template ReadOwnObject<Limb>();
@@ -118,7 +116,7 @@ void CreatureHead::Describe(Record& r) {
     r.Int(hairSet);
     std::int32_t ownImages = static_cast<std::int32_t>(imageCount);  // known from its gallery
     r.Int(ownImages);
-    if (Record::Reading() && r.Version() < 24 && appState.dialect == village) {
+    if (Record::Reading() && r.Version() < 24 && appState.dialect == Dialect::Village) {
         r.Int(animatedExpression);
         r.Int(animatedTicks);
     }

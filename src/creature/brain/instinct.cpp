@@ -7,7 +7,7 @@
 #include "creature/creature_tables.h"
 
 std::int32_t ActionScriptToNeuron(std::int32_t script) {
-    const auto& decisions = CreatureTables::Get().decisionOfActionScript;
+    const auto& decisions = CreatureTables::Instance().decisionOfActionScript;
     const auto found = decisions.find(script);
     return found == decisions.end() ? -1 : found->second;
 }

@@ -19,7 +19,7 @@ private:
 // An agent operand; a run error when it is null or dead.
 inline AgentHandle FetchLiveAgent(VEXOMachine& machine) {
     AgentHandle agent = machine.FetchAgent();
-    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     return agent;
 }
 

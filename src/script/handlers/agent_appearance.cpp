@@ -38,7 +38,7 @@ HELP(AgentHandlers, IntegerRV_ONTV) =
 std::int32_t AgentHandlers::IntegerRV_ONTV(VEXOMachine& machine) {
     AgentHandle agent = machine.FetchAgent();
     machine.FetchInteger();
-    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     return agent.GetAgentReference().IsOnScreen() ? 1 : 0;
 }
 
@@ -118,14 +118,13 @@ HELP(AgentHandlers, Command_OUTL) =
     "Draws an outline around @#TARG@ (1), or removes it (0).  Red, green and blue are 0 to 255, "
     "the thickness is in pixels.";
 void AgentHandlers::Command_OUTL(VEXOMachine& machine) {
-    constexpr std::int32_t dialectWithoutThickness = 2;
     const Target target(machine);
     const std::int32_t on = machine.FetchInteger();
     const auto red = static_cast<std::uint8_t>(machine.FetchInteger());
     const auto green = static_cast<std::uint8_t>(machine.FetchInteger());
     const auto blue = static_cast<std::uint8_t>(machine.FetchInteger());
     const std::int32_t thickness =
-        appState.dialect == dialectWithoutThickness ? 1 : machine.FetchInteger();
+        appState.dialect == Dialect::DirectDisplay ? 1 : machine.FetchInteger();
     if (on != 0) {
         (*target).SetOutline(red, green, blue, thickness);
     } else {

@@ -13,11 +13,11 @@ namespace {
 constexpr struct {
     std::int32_t permission;
     std::int32_t event;
-} promisedEvents[] = {{1, ScriptEvent::activate1},
-                      {2, ScriptEvent::activate2},
-                      {4, ScriptEvent::deactivate},
-                      {8, ScriptEvent::hit},
-                      {16, ScriptEvent::eat}};
+} promisedEvents[] = {{Permission::activate1, ScriptEvent::activate1},
+                      {Permission::activate2, ScriptEvent::activate2},
+                      {Permission::deactivate, ScriptEvent::deactivate},
+                      {Permission::hit, ScriptEvent::hit},
+                      {Permission::eat, ScriptEvent::eat}};
 
 bool HasPromisedScripts(const Agent& agent, std::int32_t permissions) {
     for (const auto& promise : promisedEvents) {
@@ -43,7 +43,7 @@ void SetImagePoint(VEXOMachine& machine, std::vector<Vector2> Agent::*points) {
     } else if (pose >= 0 && static_cast<std::size_t>(pose) < all.size()) {
         all[static_cast<std::size_t>(pose)] = point;
     } else {
-        VEXOMachine::ThrowRunError(65);
+        VEXOMachine::ThrowRunError(RunError::NoPickupPose);
     }
 }
 
@@ -72,7 +72,7 @@ void AgentHandlers::Command_ATTR(VEXOMachine& machine) {
     Agent& agent = *target;
     if (!agent.SetAttributes(attributes)) {
         const Vector2 place = agent.GetPosition();
-        VEXOMachine::ThrowRunError(24, double{place.x}, double{place.y});
+        VEXOMachine::ThrowRunError(RunError::OutsideRooms, double{place.x}, double{place.y});
     }
 }
 
@@ -106,12 +106,11 @@ HELP(AgentHandlers, Command_BHVR) =
     "activate 2<br>4 - deactivate<br>8 - hit<br>16 - eat<br>32 - pick up<br>It is an error when "
     "the agent has no script for something that it permits, other than to be picked up.";
 void AgentHandlers::Command_BHVR(VEXOMachine& machine) {
-    constexpr std::int32_t villageDialect = 1;
     const Target target(machine);
     const std::int32_t permissions = machine.FetchInteger();
     Agent& agent = *target;
-    if (appState.dialect != villageDialect && !HasPromisedScripts(agent, permissions)) {
-        VEXOMachine::ThrowRunError(115, permissions);
+    if (appState.dialect != Dialect::Village && !HasPromisedScripts(agent, permissions)) {
+        VEXOMachine::ThrowRunError(RunError::NoScriptToPermit, permissions);
     }
     agent.permissions = permissions;
 }
@@ -166,7 +165,7 @@ HELP(AgentHandlers, IntegerRV_CLIK) =
 std::int32_t AgentHandlers::IntegerRV_CLIK(VEXOMachine& machine) {
     const std::int32_t which = machine.FetchInteger();
     const Agent& agent = machine.RequireTarg();
-    if (which < 0 || which > 3) VEXOMachine::ThrowRunError(89);
+    if (which < 0 || which > 3) VEXOMachine::ThrowRunError(RunError::NoClickAction);
     if (agent.clickStep == -1) return which == 0 && agent.clickAction == -2 ? -1 : -2;
     return which == 0 ? agent.clickStep + 1
                       : agent.clickMessages[static_cast<std::size_t>(which - 1)];

@@ -11,14 +11,14 @@ HELP(CreatureHandlers, IntegerRV_CATI) =
     "Returns the category that creatures put agents of this class into, or -1 when there is none.  "
     "The catalogue's \"Agent Classifiers\" say which is which.";
 std::int32_t CreatureHandlers::IntegerRV_CATI(VEXOMachine& machine) {
-    return CreatureTables::Get().FindCategory(FetchClassifier(machine));
+    return CreatureTables::Instance().FindCategory(FetchClassifier(machine));
 }
 
 HELP(CreatureHandlers, StringRV_CATX) =
     "Returns the name of a category, such as \"toy\"; nothing when there is no such category.";
 void CreatureHandlers::StringRV_CATX(VEXOMachine& machine, std::string& result) {
     const auto category = static_cast<std::size_t>(machine.FetchInteger());
-    const auto& categories = CreatureTables::Get().categories;
+    const auto& categories = CreatureTables::Instance().categories;
     result = category < categories.size() ? categories[category].name : "";
 }
 

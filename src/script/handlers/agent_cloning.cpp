@@ -35,7 +35,7 @@ HELP(AgentHandlers, AgentRV_TWIN) =
 AgentHandle AgentHandlers::AgentRV_TWIN(VEXOMachine& machine) {
     const AgentHandle original = machine.FetchAgent();
     const bool forgetOthers = machine.FetchInteger() == 1;
-    if (!original.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!original.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     original.GetAgentReference().BreakLinks();
     const ExportMode mode = forgetOthers ? ExportMode::CutOut : ExportMode::KeepOthers;
     const AgentHandle copy = ReadAgentCopy(WriteAgentCopy(original, mode), mode);
@@ -54,8 +54,8 @@ void AgentHandlers::Command_TOBL(VEXOMachine& machine) {
     const HeldVariable result(machine);
     AgentHandle agent = machine.FetchAgent();
     VEXOVar& variable = result.Get();
-    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
-    if (agent.IsCreatureAgent()) VEXOMachine::ThrowRunError(137);
+    if (!agent.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
+    if (agent.IsCreatureAgent()) VEXOMachine::ThrowRunError(RunError::CreatureInBlob);
     variable.SetBlob(WriteAgentCopy(agent, ExportMode::CutOut));
 }
 
@@ -65,12 +65,12 @@ HELP(AgentHandlers, AgentRV_FRBL) =
 AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
     VEXOVar blob;
     machine.FetchVariable(blob);
-    if (blob.GetKind() != VEXOVar::Kind::Blob) VEXOMachine::ThrowRunError(136);
+    if (blob.GetKind() != VEXOVar::Kind::Blob) VEXOMachine::ThrowRunError(RunError::NotBlob);
     AgentHandle handle;
     try {
         handle = ReadAgentCopy(blob.GetString(), ExportMode::CutOut);
     } catch (const std::exception&) {
-        VEXOMachine::ThrowRunError(138);
+        VEXOMachine::ThrowRunError(RunError::BadBlob);
     }
     Agent& agent = handle.GetAgentReference();
     agent.BreakLinks();

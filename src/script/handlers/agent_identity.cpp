@@ -69,10 +69,10 @@ HELP(AgentHandlers, Variable_AVAR) =
 VEXOVar& AgentHandlers::Variable_AVAR(VEXOMachine& machine) {
     const AgentHandle agent = machine.FetchAgent();
     const std::int32_t index = machine.FetchInteger();
-    if (!agent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!agent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     auto& variables = agent.GetAgentReference().objectVariables;
     if (index < 0 || static_cast<std::size_t>(index) >= variables.size()) {
-        VEXOMachine::ThrowRunError(103);
+        VEXOMachine::ThrowRunError(RunError::OutOfRange);
     }
     machine.MarkPlainVariable();  // whatever the operands were
     return variables[static_cast<std::size_t>(index)];

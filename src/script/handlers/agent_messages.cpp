@@ -25,7 +25,7 @@ void AgentHandlers::Command_MESG_WRTPlus(VEXOMachine& machine) {
     VEXOVar second;
     machine.FetchVariable(second);
     const std::int32_t delay = machine.FetchInteger();
-    if (delay < 0) VEXOMachine::ThrowRunError(103);
+    if (delay < 0) VEXOMachine::ThrowRunError(RunError::OutOfRange);
     World::Current()->WriteMessage(machine.GetOwner(), agent, message, first, second, delay);
 }
 

@@ -148,7 +148,7 @@ HELP(AgentHandlers, IntegerRV_TMVT) =
     "which have @#TMVF@.";
 std::int32_t AgentHandlers::IntegerRV_TMVT(VEXOMachine& machine) {
     const Target target(machine);
-    if ((*target).HasType(skeletalCreatureBit)) VEXOMachine::ThrowRunError(87);
+    if ((*target).HasType(skeletalCreatureBit)) VEXOMachine::ThrowRunError(RunError::HasSkeleton);
     const float x = machine.FetchFloat();
     const float y = machine.FetchFloat();
     return (*target).TestMoveTo({x, y}, true) ? 1 : 0;
@@ -180,7 +180,7 @@ HELP(AgentHandlers, Command_RNGE) =
 void AgentHandlers::Command_RNGE(VEXOMachine& machine) {
     const Target target(machine);
     const float range = machine.FetchFloat();
-    if (!(range > 1 && range < 46000)) VEXOMachine::ThrowRunError(103);
+    if (!(range > 1 && range < 46000)) VEXOMachine::ThrowRunError(RunError::OutOfRange);
     (*target).range = range;
 }
 

@@ -11,7 +11,7 @@ namespace {
 struct Dividing {
     template <class Number>
     Number operator()(Number a, Number b) const {
-        if (b == 0) VEXOMachine::ThrowRunError(12);
+        if (b == 0) VEXOMachine::ThrowRunError(RunError::DivisionByZero);
         if constexpr (std::is_integral_v<Number>) {
             return Divide(a, b);
         } else {
@@ -42,7 +42,8 @@ void Calculate(VEXOMachine& machine, Operation operation) {
 template <class Operation>
 void CalculateInteger(VEXOMachine& machine, Operation operation) {
     const HeldVariable held(machine);
-    if (held.Get().GetKind() != VEXOVar::Kind::Integer) VEXOMachine::ThrowRunError(16);
+    if (held.Get().GetKind() != VEXOVar::Kind::Integer)
+        VEXOMachine::ThrowRunError(RunError::NotInteger);
     const std::int32_t value = held.Get().GetInteger();
     const std::int32_t operand = machine.FetchInteger();
     held.Get().SetInteger(operation(value, operand));
@@ -86,11 +87,13 @@ HELP(GeneralHandlers, Command_ADDS) =
     "has to hold a string.";
 void GeneralHandlers::Command_ADDS(VEXOMachine& machine) {
     const HeldVariable held(machine);
-    if (held.Get().GetKind() != VEXOVar::Kind::String) VEXOMachine::ThrowRunError(18);
+    if (held.Get().GetKind() != VEXOVar::Kind::String)
+        VEXOMachine::ThrowRunError(RunError::NotString);
     std::string text;
     machine.FetchString(text);
     VEXOVar& variable = held.Get();
-    if (variable.GetKind() != VEXOVar::Kind::String) VEXOMachine::ThrowRunError(18);
+    if (variable.GetKind() != VEXOVar::Kind::String)
+        VEXOMachine::ThrowRunError(RunError::NotString);
     variable.GetString() += text;
 }
 
@@ -128,7 +131,7 @@ HELP(GeneralHandlers, Command_MODV) =
     "float operand is rounded.";
 void GeneralHandlers::Command_MODV(VEXOMachine& machine) {
     CalculateInteger(machine, [](std::int32_t value, std::int32_t divisor) {
-        if (divisor == 0) VEXOMachine::ThrowRunError(12);
+        if (divisor == 0) VEXOMachine::ThrowRunError(RunError::DivisionByZero);
         return Remainder(value, divisor);
     });
 }
@@ -152,7 +155,8 @@ HELP(GeneralHandlers, Command_NOTV) =
     "other one set.";
 void GeneralHandlers::Command_NOTV(VEXOMachine& machine) {
     VEXOVar& variable = machine.FetchVariableReference();
-    if (variable.GetKind() != VEXOVar::Kind::Integer) VEXOMachine::ThrowRunError(16);
+    if (variable.GetKind() != VEXOVar::Kind::Integer)
+        VEXOMachine::ThrowRunError(RunError::NotInteger);
     variable.SetInteger(~variable.GetInteger());
 }
 
@@ -168,7 +172,7 @@ void GeneralHandlers::Command_NEGV(VEXOMachine& machine) {
             variable.SetFloat(-variable.GetFloat());
             break;
         default:
-            VEXOMachine::ThrowRunError(28);
+            VEXOMachine::ThrowRunError(RunError::NotNumber);
     }
 }
 
@@ -186,6 +190,6 @@ void GeneralHandlers::Command_ABSV(VEXOMachine& machine) {
             variable.SetFloat(std::fabs(variable.GetFloat()));
             break;
         default:
-            VEXOMachine::ThrowRunError(28);
+            VEXOMachine::ThrowRunError(RunError::NotNumber);
     }
 }

@@ -87,7 +87,7 @@ Brain& RequireBrain(VEXOMachine& machine) {
     return RequireCreatureTarg(machine).GetBrain();
 }
 std::ostream& RequireOutput(VEXOMachine& machine) {
-    if (!machine.GetOutput()) VEXOMachine::ThrowRunError(94);
+    if (!machine.GetOutput()) VEXOMachine::ThrowRunError(RunError::NoOutput);
     return *machine.GetOutput();
 }
 
@@ -120,7 +120,7 @@ void CreatureHandlers::Command_BRN_SETN(VEXOMachine& machine) {
     const std::int32_t state = machine.FetchInteger();
     const float value = machine.FetchFloat();
     Lobe& lobe = RequireLobe(RequireBrain(machine), number, 54);
-    if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(54);
+    if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(RunError::CantSetNeuron);
     SetState(lobe.GetStates(), neuron, state, value, 54);
 }
 
@@ -134,7 +134,8 @@ void CreatureHandlers::Command_BRN_SETD(VEXOMachine& machine) {
     const std::int32_t weight = machine.FetchInteger();
     const float value = machine.FetchFloat();
     Tract& tract = RequireTract(RequireBrain(machine), number, 55);
-    if (!HasPlace(tract.GetDendrites(), dendrite)) VEXOMachine::ThrowRunError(55);
+    if (!HasPlace(tract.GetDendrites(), dendrite))
+        VEXOMachine::ThrowRunError(RunError::CantSetDendrite);
     SetState(tract.GetStates(), dendrite, weight, value, 55);
 }
 
@@ -212,7 +213,7 @@ void CreatureHandlers::Command_BRN_DMPN(VEXOMachine& machine) {
     Brain& brain = RequireBrain(machine);
     std::ostream& out = RequireOutput(machine);
     Lobe& lobe = RequireLobe(brain, number, 60);
-    if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(60);
+    if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(RunError::NoNeuron);
     WriteNeuron(out, lobe, neuron);
     out << trailer;
 }
@@ -226,7 +227,7 @@ void CreatureHandlers::Command_BRN_DMPD(VEXOMachine& machine) {
     Brain& brain = RequireBrain(machine);
     std::ostream& out = RequireOutput(machine);
     Tract& tract = RequireTract(brain, number, 61);
-    if (!HasPlace(tract.GetDendrites(), dendrite)) VEXOMachine::ThrowRunError(61);
+    if (!HasPlace(tract.GetDendrites(), dendrite)) VEXOMachine::ThrowRunError(RunError::NoDendrite);
     WriteDendrite(out, tract, dendrite);
     out << trailer;
 }

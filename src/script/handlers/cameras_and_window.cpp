@@ -33,19 +33,19 @@ void MoveCamera(const VEXOMachine& machine, int x, int y, int pan, bool centre) 
     World& world = *World::Current();
     int id = -1;
     if (!world.GetMap().GetMetaRoomIDForPoint({static_cast<float>(x), static_cast<float>(y)}, id)) {
-        VEXOMachine::ThrowRunError(38);
+        VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     }
     Camera& camera = GetCamera(machine);
     if (!camera.IsRemote()) {
         if (id == camera.GetMetaRoomID()) {
             MoveInMetaRoom(camera, x, y, pan, centre);
         } else if (!world.SetMetaRoom(id, 0, x, y, centre)) {
-            VEXOMachine::ThrowRunError(38);
+            VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
         }
         return;
     }
     const MetaRoom* room = world.GetMap().GetMetaRoom(id);
-    if (!room) VEXOMachine::ThrowRunError(38);
+    if (!room) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     if (room->background.empty()) return;
     if (x < 0 || y < 0) {
         x = RoundToInt32(room->cameraPosition.x);

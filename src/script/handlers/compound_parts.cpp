@@ -37,7 +37,7 @@ public:
     }
     void Add(std::unique_ptr<CompoundPart> part) {
         if (!RequireCompoundTarget(machine).AddPart(number, std::move(part))) {
-            VEXOMachine::ThrowRunError(118, number);
+            VEXOMachine::ThrowRunError(RunError::CantAddPart, number);
         }
     }
 
@@ -54,7 +54,8 @@ void FetchColour(VEXOMachine& machine, TextStyle& style) {
     const std::int32_t green = machine.FetchInteger();
     const std::int32_t blue = machine.FetchInteger();
     style.isBold = machine.FetchInteger() != 0;
-    if (static_cast<std::uint32_t>(red | green | blue) > 255) VEXOMachine::ThrowRunError(103);
+    if (static_cast<std::uint32_t>(red | green | blue) > 255)
+        VEXOMachine::ThrowRunError(RunError::OutOfRange);
     style.red = static_cast<std::uint8_t>(red);
     style.green = static_cast<std::uint8_t>(green);
     style.blue = static_cast<std::uint8_t>(blue);
@@ -88,11 +89,10 @@ HELP(CompoundHandlers, Command_PAT_DULL) =
     "rel_y are the place of its top left corner, seen from that of part 0, and rel_plane is added "
     "to the plane of part 0: parts with a higher one are in front.";
 void CompoundHandlers::Command_PAT_DULL(VEXOMachine& machine) {
-    constexpr std::int32_t dialectWithImageCount = 2;
     NewPart part(machine);
     const PartOperands operands = part.FetchOperands();
     const std::int32_t imageCount =
-        appState.dialect == dialectWithImageCount ? machine.FetchInteger() : 0;
+        appState.dialect == Dialect::DirectDisplay ? machine.FetchInteger() : 0;
     part.Add(std::make_unique<CompoundPart>(operands.gallery, operands.firstImage, operands.place,
                                             operands.plane, imageCount));
 }

@@ -12,18 +12,18 @@ namespace {
 
 // The current part of TARG, which has to be of that kind.
 template <class Part>
-Part& RequireCurrentPart(VEXOMachine& machine, std::int32_t kind, int error) {
+Part& RequireCurrentPart(VEXOMachine& machine, std::int32_t kind, RunError error) {
     CompoundPart& part = RequirePart(machine, machine.GetPart());
     if (!part.Is(kind)) VEXOMachine::ThrowRunError(error, machine.GetPart());
     return static_cast<Part&>(part);
 }
 
 UITextPart& RequireText(VEXOMachine& machine) {
-    return RequireCurrentPart<UITextPart>(machine, CompoundPart::text, 79);
+    return RequireCurrentPart<UITextPart>(machine, CompoundPart::text, RunError::NotTextPart);
 }
 
 UIGraph& RequireGraph(VEXOMachine& machine) {
-    return RequireCurrentPart<UIGraph>(machine, CompoundPart::graph, 88);
+    return RequireCurrentPart<UIGraph>(machine, CompoundPart::graph, RunError::NotGraphPart);
 }
 
 }  // namespace
@@ -102,8 +102,8 @@ void CompoundHandlers::Command_FCUS(VEXOMachine& machine) {
         TranslatedCharTarget::MoveFocus(nullptr);
         return;
     }
-    TranslatedCharTarget::MoveFocus(
-        &RequireCurrentPart<UIText>(machine, CompoundPart::editableText, 80));
+    TranslatedCharTarget::MoveFocus(&RequireCurrentPart<UIText>(machine, CompoundPart::editableText,
+                                                                RunError::NotKeyboardPart));
 }
 
 // ---- Graphs -------------------------------------------------------------------------------------
@@ -142,7 +142,7 @@ void CompoundHandlers::Command_SCAM(VEXOMachine& machine) {
     RemoteCamera* camera = nullptr;
     if (agent.IsCompoundAgent()) {
         const CompoundPart* part = agent.GetCompoundAgentReference().GetPart(number);
-        if (!part) VEXOMachine::ThrowRunError(20, number);
+        if (!part) VEXOMachine::ThrowRunError(RunError::NoPart, number);
         if (part->Is(CompoundPart::camera)) {
             camera = static_cast<const CameraPart*>(part)->GetCamera();
         }

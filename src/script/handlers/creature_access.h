@@ -7,7 +7,7 @@
 // TARG of a command for creatures, which most of these take behind their operands.
 inline Creature& RequireCreatureTarg(VEXOMachine& machine) {
     machine.RequireTarg();
-    if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(62);
+    if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(RunError::NotCreature);
     return machine.GetTarg().GetCreatureAgentReference();
 }
 
@@ -22,10 +22,10 @@ inline CreatureOrigin FetchCreatureOrigin(VEXOMachine& machine) {
     return origin;
 }
 inline void CheckCreatureOrigin(const CreatureOrigin& origin) {
-    if (!origin.geneAgent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!origin.geneAgent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     const GenomeStore& genomes = origin.geneAgent.GetAgentReference().GetGenomeStore();
     // The genome in slot 0 is that of the agent itself.
     if (origin.geneSlot <= 0 || genomes.GetSlot(origin.geneSlot).empty()) {
-        VEXOMachine::ThrowRunError(91);
+        VEXOMachine::ThrowRunError(RunError::NoGenome);
     }
 }

@@ -11,9 +11,8 @@ constexpr std::int32_t noClothes = -1;
 
 // Content of one dialect counts on hearing of it.
 void CheckLayer(const char* command, std::int32_t layer) {
-    constexpr std::int32_t village = 1;
     constexpr std::int32_t lastLayer = 3;
-    if (appState.dialect != village || (layer >= allLayers && layer <= lastLayer)) return;
+    if (appState.dialect != Dialect::Village || (layer >= allLayers && layer <= lastLayer)) return;
     throw BasicException(
         FormatText("%s: costume layer %d out of range (-1 for all layers, or 0..%d)", command,
                    layer, lastLayer));
@@ -139,7 +138,7 @@ HELP(CreatureHandlers,
      Command_GAIT) = "Makes the target creature walk in a gait of its genes, 0 to 15.";
 void CreatureHandlers::Command_GAIT(VEXOMachine& machine) {
     const std::int32_t gait = machine.FetchInteger();
-    if (gait < 0 || gait > 15) VEXOMachine::ThrowRunError(84);
+    if (gait < 0 || gait > 15) VEXOMachine::ThrowRunError(RunError::NoGait);
     RequireCreatureTarg(machine).SetGait(gait);
 }
 
@@ -147,7 +146,7 @@ HELP(CreatureHandlers, Command_DIRN) =
     "Change creature to face a different direction. North 0, South 1, East 2, West 3.";
 void CreatureHandlers::Command_DIRN(VEXOMachine& machine) {
     const std::int32_t direction = machine.FetchInteger();
-    if (direction < 0 || direction > 3) VEXOMachine::ThrowRunError(85);
+    if (direction < 0 || direction > 3) VEXOMachine::ThrowRunError(RunError::NoDirection);
     RequireCreatureTarg(machine).SetDirection(direction);
 }
 
@@ -247,7 +246,7 @@ HELP(CreatureHandlers, Command_EXPR) =
 void CreatureHandlers::Command_EXPR(VEXOMachine& machine) {
     const std::int32_t expression = machine.FetchInteger();
     const std::int32_t duration = machine.FetchInteger();
-    if (duration < 0) VEXOMachine::ThrowRunError(103, duration);
+    if (duration < 0) VEXOMachine::ThrowRunError(RunError::OutOfRange, duration);
     RequireCreatureTarg(machine).SetAnimatedExpression(expression, duration);
 }
 
@@ -293,7 +292,7 @@ void CreatureHandlers::Command_DYED(VEXOMachine& machine) {
     const std::int32_t set = machine.FetchInteger();
     const std::int32_t layer = machine.FetchInteger();
     CheckLayer("DYED", layer);
-    if (file < 0) VEXOMachine::ThrowRunError(103, layer);
+    if (file < 0) VEXOMachine::ThrowRunError(RunError::OutOfRange, layer);
     RequireCreatureTarg(machine).WearCostume(part, set, layer, file);
 }
 
@@ -339,8 +338,8 @@ void CreatureHandlers::Command_TNTO(VEXOMachine& machine) {
     const std::int32_t part = machine.FetchInteger();
     const std::int32_t set = machine.FetchInteger();
     const std::int32_t file = machine.FetchInteger();
-    if (tint < 0 || tint > 255) VEXOMachine::ThrowRunError(103, tint);
-    if (file <= 0) VEXOMachine::ThrowRunError(103, file);
+    if (tint < 0 || tint > 255) VEXOMachine::ThrowRunError(RunError::OutOfRange, tint);
+    if (file <= 0) VEXOMachine::ThrowRunError(RunError::OutOfRange, file);
     RequireCreatureTarg(machine).TintCostume(tint, part, set, file);
 }
 

@@ -16,7 +16,7 @@ Biochemistry& RequireChemistry(VEXOMachine& machine) {
 
 std::int32_t RequireChemical(std::int32_t chemical) {
     if (chemical < 0 || static_cast<std::size_t>(chemical) >= Chemicals::count) {
-        VEXOMachine::ThrowRunError(30);
+        VEXOMachine::ThrowRunError(RunError::NoChemical);
     }
     return chemical;
 }
@@ -193,6 +193,6 @@ void DebugHandlers::Command_DBG_METL(VEXOMachine& machine) {
         list.push_back(Describe(operation));
     VEXOVar value(std::move(list));
     VEXOVar& target = result.Get();
-    if (value.ListDeeperThan(result.GetRoom())) VEXOMachine::ThrowRunError(127);
+    if (value.ListDeeperThan(result.GetRoom())) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     target = std::move(value);
 }

@@ -41,7 +41,7 @@ void BringIntoTheWorld(const AgentHandle& creature) {
 [[noreturn]] void GiveUp(VEXOMachine& machine, SkeletalCreature& creature) {
     creature.Trash();
     machine.SetTarg(nullptr);
-    VEXOMachine::ThrowRunError(100);
+    VEXOMachine::ThrowRunError(RunError::CantBuildBody);
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ HELP(CreatureHandlers, Command_BORN) =
 void CreatureHandlers::Command_BORN(VEXOMachine& machine) {
     Creature& creature = RequireCreatureTarg(machine);
     LifeFaculty& life = creature.GetLifeFaculty();
-    if (life.born) VEXOMachine::ThrowRunError(95);
+    if (life.born) VEXOMachine::ThrowRunError(RunError::AlreadyBorn);
     life.born = true;
 
     HistoryStore& histories = World::Current()->GetHistories();

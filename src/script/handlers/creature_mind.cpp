@@ -36,7 +36,8 @@ void CreatureHandlers::Command_LTCY(VEXOMachine& machine) {
     const auto action = static_cast<std::size_t>(machine.FetchInteger());
     const std::int32_t minimum = machine.FetchInteger();
     const std::int32_t maximum = machine.FetchInteger();
-    if (action >= MotorFaculty::involuntaryActionCount) VEXOMachine::ThrowRunError(86);
+    if (action >= MotorFaculty::involuntaryActionCount)
+        VEXOMachine::ThrowRunError(RunError::BadLatency);
     RequireCreatureTarg(machine).GetMotorFaculty().involuntaryActions[action].latency =
         static_cast<std::uint8_t>(RandomGenerator::InRange(minimum, maximum));
 }
@@ -57,7 +58,7 @@ float CreatureHandlers::FloatRV_DRIV(VEXOMachine& machine) {
     RequireCreatureTarg(machine);
     const std::int32_t drive = machine.FetchInteger();
     const float level = RequireCreatureTarg(machine).GetDriveLevel(drive);
-    if (level <= -1) VEXOMachine::ThrowRunError(83);
+    if (level <= -1) VEXOMachine::ThrowRunError(RunError::NoDrive);
     return level;
 }
 
@@ -86,7 +87,7 @@ LocusName FetchLocusName(VEXOMachine& machine) {
 
 float& RequireLocus(Creature& creature, const LocusName& name) {
     float* const locus = creature.GetLocusAddress(name);
-    if (locus == creature.GetSpareLocus()) VEXOMachine::ThrowRunError(82);
+    if (locus == creature.GetSpareLocus()) VEXOMachine::ThrowRunError(RunError::NoLocus);
     return *locus;
 }
 
@@ -123,6 +124,7 @@ HELP(CreatureHandlers, Command_MIRL) =
     "All agents then run their script 120 (see @#Script Numbers@).";
 void CreatureHandlers::Command_MIRL(VEXOMachine& machine) {
     AgentHandle creature = machine.FetchAgent();
-    if (creature.IsValid() && !creature.IsCreatureAgent()) VEXOMachine::ThrowRunError(31);
+    if (creature.IsValid() && !creature.IsCreatureAgent())
+        VEXOMachine::ThrowRunError(RunError::CantSelect);
     World::Current()->SetSelectedCreature(creature);
 }

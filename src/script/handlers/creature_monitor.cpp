@@ -45,7 +45,7 @@ HELP(MonitorHandlers, Command_MON_EVNT) =
 void MonitorHandlers::Command_MON_EVNT(VEXOMachine& machine) {
     const std::int32_t cursor = machine.FetchInteger();
     const std::int32_t limit = machine.FetchInteger();
-    if (cursor < 0 || limit < 0) VEXOMachine::ThrowRunError(103);
+    if (cursor < 0 || limit < 0) VEXOMachine::ThrowRunError(RunError::OutOfRange);
     std::ostream& output = machine.RequireOutput();
     if (CreatureMonitor* monitor = RequireCreatureTarg(machine).GetMonitor()) {
         monitor->NoteReader();
@@ -67,7 +67,7 @@ HELP(MonitorHandlers, Command_MON_CHEM) =
     "decay<br>11 - smell<br>12 - instinct<br>13 - genome<br>14 - @#PLMU@<br>15 - anything else";
 void MonitorHandlers::Command_MON_CHEM(VEXOMachine& machine) {
     const std::int32_t chemical = machine.FetchInteger();
-    if (chemical < -1 || chemical > 255) VEXOMachine::ThrowRunError(30);
+    if (chemical < -1 || chemical > 255) VEXOMachine::ThrowRunError(RunError::NoChemical);
     std::ostream& output = machine.RequireOutput();
     if (CreatureMonitor* monitor = RequireCreatureTarg(machine).GetMonitor()) {
         monitor->NoteReader();

@@ -39,7 +39,7 @@ std::int32_t GetTargScript(VEXOMachine& machine, std::uint32_t Classifier::*numb
 }
 
 std::string BadSelector(std::int32_t number) {
-    return VEXOMachine::RunErrorText(63) + std::to_string(number);
+    return VEXOMachine::RunErrorText(RunError::NoDebugValue) + std::to_string(number);
 }
 
 std::string ValueText(VEXOVar value) {
@@ -133,7 +133,7 @@ HELP(DebugHandlers, Command_DBG_ASRT) =
     "Confirms that a condition is true.  If it isn't, it displays a runtime error dialog.  "
     "Conditions are evaluated the same as for @#DOIF@.";
 void DebugHandlers::Command_DBG_ASRT(VEXOMachine& machine) {
-    if (!machine.EvaluateCondition()) VEXOMachine::ThrowRunError(102);
+    if (!machine.EvaluateCondition()) VEXOMachine::ThrowRunError(RunError::ConditionFailed);
 }
 
 HELP(DebugHandlers, Command_DBG_WTIK) =

@@ -5,14 +5,11 @@
 #include "foundation/strings.h"
 #include "platform/paths.h"
 #include "script/handlers/handlers.h"
+#include "script/handlers/journal.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
 
-namespace {
-
-// Where scripts keep their files: the journal of the world for 0, of the world that another script
-// has named for 2, else of the game.
-std::string JournalFolder(std::int32_t selector) {
+std::string GetJournalFolder(std::int32_t selector) {
     std::string folder;
     if (selector != 0 && selector != 2) {
         return DirectoryManager::GetDirectory(DirectoryKind::Journal,
@@ -29,6 +26,8 @@ std::string JournalFolder(std::int32_t selector) {
     return folder;
 }
 
+namespace {
+
 // A name that can't leave its folder.
 std::string FetchSafeName(VEXOMachine& machine) {
     std::string name = machine.FetchString();
@@ -38,7 +37,7 @@ std::string FetchSafeName(VEXOMachine& machine) {
 
 // Empty when there is no such journal: the name alone would be a file of the working folder.
 std::string JournalPath(std::int32_t selector, const std::string& name) {
-    const std::string folder = JournalFolder(selector);
+    const std::string folder = GetJournalFolder(selector);
     return folder.empty() ? folder : folder + name;
 }
 

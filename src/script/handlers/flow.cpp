@@ -54,7 +54,7 @@ HELP(GeneralHandlers, Command_REPS) =
     "Runs the code up to the matching @#REPE@ count times.  A count below 1 is an error.";
 void GeneralHandlers::Command_REPS(VEXOMachine& machine) {
     const std::int32_t count = machine.FetchInteger();
-    if (count <= 0) VEXOMachine::ThrowRunError(81);
+    if (count <= 0) VEXOMachine::ThrowRunError(RunError::NoRepetitions);
     machine.PushInteger(machine.GetInstructionPointer());
     machine.PushInteger(count);
 }

@@ -19,11 +19,11 @@ struct SlotOperand {
 };
 
 void Require(bool done) {
-    if (!done) VEXOMachine::ThrowRunError(91);
+    if (!done) VEXOMachine::ThrowRunError(RunError::NoGenome);
 }
 
 float ToRate(std::int32_t value) {
-    if (value < 0 || value > 255) VEXOMachine::ThrowRunError(74);
+    if (value < 0 || value > 255) VEXOMachine::ThrowRunError(RunError::BadMutation);
     return static_cast<float>(value) / 255.0f;
 }
 
@@ -99,10 +99,11 @@ void CreatureHandlers::Command_GENE_LOAD(VEXOMachine& machine) {
     const std::string pattern = machine.FetchString() + ".gen";
     Require(slot.number >= 1);
     const std::vector<std::string> names = FindGenomeFiles(pattern);
-    if (names.empty()) VEXOMachine::ThrowRunError(93);
+    if (names.empty()) VEXOMachine::ThrowRunError(RunError::CantLoadGenome);
     const std::int32_t choice = RandomGenerator::Below(static_cast<std::int32_t>(names.size()));
     const FilePath file(names[static_cast<std::size_t>(choice)], DirectoryKind::Genetics);
-    if (!slot.GetStore().LoadSlot(slot.number, file)) VEXOMachine::ThrowRunError(93);
+    if (!slot.GetStore().LoadSlot(slot.number, file))
+        VEXOMachine::ThrowRunError(RunError::CantLoadGenome);
 }
 
 HELP(CreatureHandlers, Command_GENE_CLON) =

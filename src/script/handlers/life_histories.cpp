@@ -25,7 +25,7 @@ public:
     LifeEvent& Get() const {
         std::vector<LifeEvent>& events = Histories().GetCreatureHistory(moniker).events;
         const auto index = static_cast<std::size_t>(number);
-        if (index >= events.size()) VEXOMachine::ThrowRunError(96);
+        if (index >= events.size()) VEXOMachine::ThrowRunError(RunError::NoLifeEvent);
         return events[index];
     }
 
@@ -91,7 +91,7 @@ void HistoryHandlers::Command_HIST_WIPE(VEXOMachine& machine) {
             Histories().WipeHistory(moniker);
             return;
         default:
-            VEXOMachine::ThrowRunError(98);
+            VEXOMachine::ThrowRunError(RunError::CantWipeHistory);
     }
 }
 

@@ -26,7 +26,7 @@ HELP(GeneralHandlers, StringRV_LTOS) =
     "agent, a blob, or an infinite or undefined float.";
 void GeneralHandlers::StringRV_LTOS(VEXOMachine& machine, std::string& result) {
     const VEXOVar& list = machine.FetchVariableReference();
-    if (list.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(120);
+    if (list.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(RunError::NotList);
     WriteListText(list, result);
 }
 
@@ -61,14 +61,15 @@ void GeneralHandlers::Command_TOLT(VEXOMachine& machine) {
     const std::string text = machine.FetchString();
     const bool coerce = machine.FetchInteger() != 0;
     VEXOVar& destination = variable.Get();
-    if (variable.GetDepth() >= VEXOVar::maxListDepth) VEXOMachine::ThrowRunError(127);
+    if (variable.GetDepth() >= VEXOVar::maxListDepth)
+        VEXOMachine::ThrowRunError(RunError::ListTooDeep);
 
     VEXOVar::Sequence list;
     for (std::size_t start = 0;
          (start = text.find_first_not_of(' ', start)) != std::string::npos;) {
         const std::size_t end = std::min(text.find(' ', start), text.size());
         std::string token = text.substr(start, end - start);
-        if (list.size() == VEXOVar::maxListSize) VEXOMachine::ThrowRunError(126);
+        if (list.size() == VEXOVar::maxListSize) VEXOMachine::ThrowRunError(RunError::ListTooLong);
         list.push_back(coerce ? CoerceToken(std::move(token)) : VEXOVar(std::move(token)));
         start = end;
     }

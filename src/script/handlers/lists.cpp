@@ -9,14 +9,15 @@ namespace {
 VEXOVar::Sequence& GetListWithRoom(const HeldVariable& held, const VEXOVar& value) {
     VEXOVar::Sequence& list = held.GetList();
     if (list.size() >= static_cast<std::size_t>(VEXOVar::maxListSize)) {
-        VEXOMachine::ThrowRunError(126);
+        VEXOMachine::ThrowRunError(RunError::ListTooLong);
     }
-    if (value.ListDeeperThan(held.GetRoom() - 1)) VEXOMachine::ThrowRunError(127);
+    if (value.ListDeeperThan(held.GetRoom() - 1)) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     return list;
 }
 
 void RequireIndex(std::int32_t index, std::size_t end) {
-    if (index < 0 || static_cast<std::size_t>(index) >= end) VEXOMachine::ThrowRunError(121);
+    if (index < 0 || static_cast<std::size_t>(index) >= end)
+        VEXOMachine::ThrowRunError(RunError::NoListElement);
 }
 
 void Add(VEXOMachine& machine, bool first) {
@@ -33,10 +34,10 @@ void Pop(VEXOMachine& machine, bool first) {
     const HeldVariable held(machine);
     VEXOVar& target = result.Get();
     VEXOVar::Sequence& list = held.GetList();
-    if (list.empty()) VEXOMachine::ThrowRunError(122);
-    if (result.Overlaps(held)) VEXOMachine::ThrowRunError(125);
+    if (list.empty()) VEXOMachine::ThrowRunError(RunError::ListIsEmpty);
+    if (result.Overlaps(held)) VEXOMachine::ThrowRunError(RunError::CantPopIntoList);
     const auto taken = first ? list.begin() : list.end() - 1;
-    if (taken->ListDeeperThan(result.GetRoom())) VEXOMachine::ThrowRunError(127);
+    if (taken->ListDeeperThan(result.GetRoom())) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     VEXOVar value = std::move(*taken);
     list.erase(taken);
     target = std::move(value);
@@ -50,12 +51,12 @@ struct LoopVariables {
         position.Get();
         list.GetList();
         if (item.Overlaps(list) || position.Overlaps(list) || item.Overlaps(position)) {
-            VEXOMachine::ThrowRunError(123);
+            VEXOMachine::ThrowRunError(RunError::LoopsOverItself);
         }
     }
     void Show(std::size_t index) const {
         VEXOVar value = list.GetList()[index];
-        if (value.ListDeeperThan(item.GetRoom())) VEXOMachine::ThrowRunError(127);
+        if (value.ListDeeperThan(item.GetRoom())) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
         item.Get() = std::move(value);
         position.Get().SetInteger(static_cast<std::int32_t>(index));
     }
@@ -76,7 +77,7 @@ void GoOnWith(VEXOMachine& machine, std::int32_t exit, std::int32_t operands, st
 HELP(GeneralHandlers, Command_SETL) = "Makes a variable an empty list.";
 void GeneralHandlers::Command_SETL(VEXOMachine& machine) {
     const HeldVariable list(machine);
-    if (list.GetRoom() < 1) VEXOMachine::ThrowRunError(127);
+    if (list.GetRoom() < 1) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     list.Get().SetList({});
 }
 
@@ -88,7 +89,7 @@ void GeneralHandlers::Command_SETM(VEXOMachine& machine) {
     VEXOVar value;
     machine.FetchVariable(value);
     VEXOVar& target = variable.Get();
-    if (value.ListDeeperThan(variable.GetRoom())) VEXOMachine::ThrowRunError(127);
+    if (value.ListDeeperThan(variable.GetRoom())) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     target = std::move(value);
 }
 
@@ -234,7 +235,8 @@ void GeneralHandlers::Command_ELST_NEXT(VEXOMachine& machine) {
         loop = loops.back();
         loops.pop_back();
     }
-    if (loop.size != list.size() || loop.storage != &list) VEXOMachine::ThrowRunError(131);
+    if (loop.size != list.size() || loop.storage != &list)
+        VEXOMachine::ThrowRunError(RunError::ListChangedInLoop);
     if (index >= list.size()) return;
     variables.Show(index);
     machine.JumpTo(body);

@@ -12,7 +12,7 @@ inline Map& CurrentMap() {
 
 // The views may show rooms and doors, and cameras may stand where there is nothing any more.
 inline void ShowMapChange() {
-    MainCamera* mainCamera = MainCamera::Existing();
+    MainCamera* mainCamera = MainCamera::Current();
     if (!mainCamera) return;
     for (RemoteCamera* camera : mainCamera->remoteCameras)
         camera->needsRedraw = true;

@@ -8,7 +8,7 @@
 namespace {
 
 // After a change of the map that may have been refused.
-void Require(bool done, int error) {
+void Require(bool done, RunError error) {
     if (!done) VEXOMachine::ThrowRunError(error);
     ShowMapChange();
 }
@@ -60,7 +60,7 @@ std::int32_t MapHandlers::IntegerRV_ADDM(VEXOMachine& machine) {
     const std::int32_t height = machine.FetchInteger();
     const std::string background = machine.FetchString();
     const std::int32_t id = CurrentMap().AddMetaRoom(x, y, width, height, background);
-    Require(id >= 0, 47);
+    Require(id >= 0, RunError::CantAddMetaRoom);
     return id;
 }
 
@@ -79,7 +79,7 @@ std::int32_t MapHandlers::IntegerRV_ADDR(VEXOMachine& machine) {
     const std::int32_t yRightFloor = machine.FetchInteger();
     const std::int32_t id = CurrentMap().AddRoom(metaRoom, xLeft, xRight, yLeftCeiling,
                                                  yRightCeiling, yLeftFloor, yRightFloor);
-    Require(id >= 0, 48);
+    Require(id >= 0, RunError::CantAddRoom);
     return id;
 }
 
@@ -90,20 +90,21 @@ HELP(MapHandlers, Command_ADDB) =
 void MapHandlers::Command_ADDB(VEXOMachine& machine) {
     const std::int32_t metaRoom = machine.FetchInteger();
     const std::string background = machine.FetchString();
-    if (!CurrentMap().AddBackground(metaRoom, background)) VEXOMachine::ThrowRunError(37);
+    if (!CurrentMap().AddBackground(metaRoom, background))
+        VEXOMachine::ThrowRunError(RunError::CantAddBackground);
 }
 
 HELP(MapHandlers, Command_DELR) =
     "Deletes the specified room.  Its doors become walls of its neighbours, and its links go too.";
 void MapHandlers::Command_DELR(VEXOMachine& machine) {
-    Require(CurrentMap().RemoveRoom(machine.FetchInteger()), 35);
+    Require(CurrentMap().RemoveRoom(machine.FetchInteger()), RunError::CantRemoveRoom);
 }
 
 HELP(MapHandlers, Command_DELM) =
     "Deletes the specified metaroom.  Delete its rooms first with @#DELR@: a metaroom that still "
     "has some is an error.";
 void MapHandlers::Command_DELM(VEXOMachine& machine) {
-    Require(CurrentMap().RemoveMetaRoom(machine.FetchInteger()), 36);
+    Require(CurrentMap().RemoveMetaRoom(machine.FetchInteger()), RunError::CantRemoveMetaRoom);
 }
 
 HELP(MapHandlers, Command_DOOR) =
@@ -115,7 +116,7 @@ void MapHandlers::Command_DOOR(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
     const std::int32_t permeability = machine.FetchInteger();
-    Require(CurrentMap().SetDoorPermeability(roomA, roomB, permeability), 40);
+    Require(CurrentMap().SetDoorPermeability(roomA, roomB, permeability), RunError::CantSetDoor);
 }
 
 HELP(MapHandlers, IntegerRV_DOOR) =
@@ -126,7 +127,7 @@ std::int32_t MapHandlers::IntegerRV_DOOR(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
     const std::int32_t permeability = CurrentMap().GetDoorPermeability(roomA, roomB);
-    if (permeability < 0) VEXOMachine::ThrowRunError(46);
+    if (permeability < 0) VEXOMachine::ThrowRunError(RunError::NoDoor);
     return permeability;
 }
 
@@ -137,7 +138,7 @@ void MapHandlers::Command_LINK(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
     const std::int32_t permeability = machine.FetchInteger();
-    Require(CurrentMap().SetLink(roomA, roomB, permeability), 72);
+    Require(CurrentMap().SetLink(roomA, roomB, permeability), RunError::CantLink);
 }
 
 HELP(MapHandlers, IntegerRV_LINK) =
@@ -146,7 +147,7 @@ std::int32_t MapHandlers::IntegerRV_LINK(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
     const std::int32_t permeability = CurrentMap().GetLinkStrength(roomA, roomB);
-    if (permeability < 0) VEXOMachine::ThrowRunError(73);
+    if (permeability < 0) VEXOMachine::ThrowRunError(RunError::NoLink);
     return permeability;
 }
 

@@ -69,7 +69,8 @@ HELP(MapHandlers, StringRV_BKDS) =
     "separated by commas.";
 void MapHandlers::StringRV_BKDS(VEXOMachine& machine, std::string& result) {
     std::set<std::string> names;
-    if (!CurrentMap().GetBackgrounds(machine.FetchInteger(), names)) VEXOMachine::ThrowRunError(78);
+    if (!CurrentMap().GetBackgrounds(machine.FetchInteger(), names))
+        VEXOMachine::ThrowRunError(RunError::NoBackgrounds);
     for (const std::string& name : names) {
         if (&name != &*names.begin()) result += ',';
         result += name;

@@ -15,7 +15,7 @@ namespace {
 
 // The first category of agents that takes in a class, or -1.
 std::int32_t FindCategory(std::int32_t family, std::int32_t genus, std::int32_t species) {
-    const auto& categories = CreatureTables::Get().categories;
+    const auto& categories = CreatureTables::Instance().categories;
     const auto takes = [](std::int32_t own, std::int32_t given) {
         return own == 0 || own == given;
     };
@@ -36,7 +36,8 @@ HELP(MapHandlers, Command_RTYP) =
 void MapHandlers::Command_RTYP(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     const std::int32_t type = machine.FetchInteger();
-    if (!CurrentMap().SetRoomType(room, type)) VEXOMachine::ThrowRunError(41);
+    if (!CurrentMap().SetRoomType(room, type))
+        VEXOMachine::ThrowRunError(RunError::CantSetRoomType);
 }
 
 HELP(MapHandlers, IntegerRV_RTYP) =
@@ -53,7 +54,8 @@ void MapHandlers::Command_PROP(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    if (!CurrentMap().SetRoomCA(room, ca, value)) VEXOMachine::ThrowRunError(42);
+    if (!CurrentMap().SetRoomCA(room, ca, value))
+        VEXOMachine::ThrowRunError(RunError::CantSetRoomProperty);
 }
 
 HELP(MapHandlers, FloatRV_PROP) =
@@ -62,7 +64,8 @@ float MapHandlers::FloatRV_PROP(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     float value = 0;
-    if (room >= 0 && !CurrentMap().GetRoomCA(room, ca, value)) VEXOMachine::ThrowRunError(50);
+    if (room >= 0 && !CurrentMap().GetRoomCA(room, ca, value))
+        VEXOMachine::ThrowRunError(RunError::NoRoomProperty);
     return value;
 }
 
@@ -76,7 +79,8 @@ void MapHandlers::Command_RATE(VEXOMachine& machine) {
     const float gain = machine.FetchFloat();
     const float loss = machine.FetchFloat();
     const float diffusion = machine.FetchFloat();
-    if (!CurrentMap().SetRates(type, ca, gain, loss, diffusion)) VEXOMachine::ThrowRunError(43);
+    if (!CurrentMap().SetRates(type, ca, gain, loss, diffusion))
+        VEXOMachine::ThrowRunError(RunError::CantSetRates);
 }
 
 HELP(MapHandlers, StringRV_RATE) =
@@ -87,7 +91,7 @@ void MapHandlers::StringRV_RATE(VEXOMachine& machine, std::string& result) {
     const std::int32_t type = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     const CARates* rates = CurrentMap().GetRates(type, ca);
-    if (!rates) VEXOMachine::ThrowRunError(75);
+    if (!rates) VEXOMachine::ThrowRunError(RunError::NoRates);
     for (const float rate : {rates->gain, rates->loss, rates->diffusion}) {
         std::array<char, 32> text;
         std::snprintf(text.data(), text.size(), " %g", static_cast<double>(rate));
@@ -104,10 +108,12 @@ void MapHandlers::Command_ALTR(VEXOMachine& machine) {
     std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     const float delta = machine.FetchFloat();
-    if (room == -1 && !machine.RequireTarg().FindCurrentRoom(room)) VEXOMachine::ThrowRunError(44);
+    if (room == -1 && !machine.RequireTarg().FindCurrentRoom(room))
+        VEXOMachine::ThrowRunError(RunError::TargInNoRoom);
     Map& map = CurrentMap();
     float value = 0;
-    if (map.IsNavigable(ca) || !map.GetRoomCA(room, ca, value)) VEXOMachine::ThrowRunError(45);
+    if (map.IsNavigable(ca) || !map.GetRoomCA(room, ca, value))
+        VEXOMachine::ThrowRunError(RunError::CantAlterRoomProperty);
     map.SetRoomCA(room, ca, std::clamp(value + delta, 0.0f, 1.0f));
 }
 
@@ -121,7 +127,7 @@ std::int32_t MapHandlers::IntegerRV_HIRP(VEXOMachine& machine) {
     const auto directions = static_cast<Map::Directions>(machine.FetchInteger());
     if (room < 0) return -1;
     const BestNeighbour best = CurrentMap().GetNeighbourWithHighestCA(room, ca, directions);
-    if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(52);
+    if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(RunError::NoHighestNeighbour);
     return best.room;
 }
 
@@ -134,7 +140,7 @@ std::int32_t MapHandlers::IntegerRV_LORP(VEXOMachine& machine) {
     const auto directions = static_cast<Map::Directions>(machine.FetchInteger());
     if (room < 0) return -1;
     const BestNeighbour best = CurrentMap().GetNeighbourWithLowestCA(room, ca, directions);
-    if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(53);
+    if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(RunError::NoLowestNeighbour);
     return best.room;
 }
 
@@ -147,7 +153,7 @@ void MapHandlers::Command_EMIT(VEXOMachine& machine) {
     const std::int32_t ca = machine.FetchInteger();
     const float amount = machine.FetchFloat();
     Agent& agent = machine.GetTarg().GetAgentReference();
-    if (ca < -1 || ca >= Map::caCount) VEXOMachine::ThrowRunError(110);
+    if (ca < -1 || ca >= Map::caCount) VEXOMachine::ThrowRunError(RunError::CantEmit);
     if (agent.emission.ca != ca || agent.emission.amount != amount) agent.SetEmission(ca, amount);
 }
 
@@ -161,14 +167,14 @@ void MapHandlers::Command_CACL(VEXOMachine& machine) {
     const std::int32_t species = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     if (ca < 0 || ca >= Map::caCount || (family == 0 && genus == 0 && species == 0)) {
-        VEXOMachine::ThrowRunError(111);
+        VEXOMachine::ThrowRunError(RunError::CantSetCategory);
     }
     const std::int32_t category = FindCategory(family, genus, species);
     auto& categories = AgentManager::Instance().caCategories;
     for (std::int32_t other = 0; other < Map::caCount; ++other) {
         if (other != ca && categories[static_cast<std::size_t>(other)] == category &&
             CurrentMap().IsNavigable(other)) {
-            VEXOMachine::ThrowRunError(111);
+            VEXOMachine::ThrowRunError(RunError::CantSetCategory);
         }
     }
     categories[static_cast<std::size_t>(ca)] = category;

@@ -28,13 +28,13 @@ void AppendEach(const std::vector<int>& ids, std::string& text) {
 
 Agent& FetchLiveAgent(VEXOMachine& machine, AgentHandle& handle) {
     handle = machine.FetchAgent();
-    if (!handle.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!handle.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     return handle.GetAgentReference();
 }
 
 const Room& FetchRoom(VEXOMachine& machine) {
     const Room* room = CurrentMap().GetRoom(machine.FetchInteger());
-    if (!room) VEXOMachine::ThrowRunError(77);
+    if (!room) VEXOMachine::ThrowRunError(RunError::NoRoom);
     return *room;
 }
 
@@ -75,7 +75,7 @@ std::int32_t MapHandlers::IntegerRV_GRID(VEXOMachine& machine) {
     AgentHandle handle;
     handle = machine.FetchAgent();
     const std::int32_t direction = machine.FetchInteger();
-    if (!handle.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!handle.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     const Agent& agent = handle.GetAgentReference();
     if (agent.movementState == Movement::inVehicle && agent.carrier.IsLive() &&
         agent.carrier.GetAgentReference().GetCabin().room >= 0) {
@@ -99,7 +99,7 @@ HELP(MapHandlers, StringRV_MLOC) =
     "height.";
 void MapHandlers::StringRV_MLOC(VEXOMachine& machine, std::string& result) {
     const MetaRoom* metaRoom = CurrentMap().GetMetaRoom(machine.FetchInteger());
-    if (!metaRoom) VEXOMachine::ThrowRunError(38);
+    if (!metaRoom) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     JoinRounded({metaRoom->left, metaRoom->top, metaRoom->width, metaRoom->height}, result);
 }
 
@@ -116,7 +116,7 @@ void MapHandlers::StringRV_ERID(VEXOMachine& machine, std::string& result) {
     const std::int32_t id = machine.FetchInteger();
     const Map& map = CurrentMap();
     const MetaRoom* metaRoom = map.GetMetaRoom(id);
-    if (!metaRoom && id != -1) VEXOMachine::ThrowRunError(76);
+    if (!metaRoom && id != -1) VEXOMachine::ThrowRunError(RunError::NoRooms);
     AppendEach(metaRoom ? metaRoom->rooms : map.GetRoomIDs(), result);
 }
 
@@ -156,7 +156,7 @@ float MapHandlers::FloatRV_SLPE(VEXOMachine& machine) {
     const std::int32_t id = machine.FetchInteger();
     const std::int32_t direction = machine.FetchInteger();
     const Room* room = CurrentMap().GetRoom(id);
-    if (!room) VEXOMachine::ThrowRunError(77);
+    if (!room) VEXOMachine::ThrowRunError(RunError::NoRoom);
     const float width = RoundEven(room->floorRight.x) - RoundEven(room->floorLeft.x);
     const float rise = RoundEven(room->floorRight.y) - RoundEven(room->floorLeft.y);
     if (width == 0) return 0;

@@ -14,7 +14,7 @@ namespace {
 Map::RoomTypes FetchAvoidedTypes(VEXOMachine& machine) {
     VEXOVar list;
     machine.FetchVariable(list);
-    if (list.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(120);
+    if (list.GetKind() != VEXOVar::Kind::List) VEXOMachine::ThrowRunError(RunError::NotList);
     Map::RoomTypes types;
     for (const VEXOVar& element : list.GetList()) {
         if (!element.IsNumber()) continue;
@@ -66,7 +66,7 @@ void MapHandlers::Command_RUTE(VEXOMachine& machine) {
     const HeldVariable route(machine);
     const RouteOperands o(machine);
     VEXOVar& target = route.Get();
-    if (route.GetRoom() < 1) VEXOMachine::ThrowRunError(127);
+    if (route.GetRoom() < 1) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     VEXOVar::Sequence rooms;
     for (const int id : CurrentMap().GetRoute(o.from, o.to, o.permeability, o.avoid)) {
         rooms.emplace_back(std::int32_t{id});

@@ -67,7 +67,7 @@ HELP(GeneralHandlers,
      FloatRV_SQRT) = "Returns the square root of value.  A negative value is an error.";
 float GeneralHandlers::FloatRV_SQRT(VEXOMachine& machine) {
     const float value = machine.FetchFloat();
-    if (value < 0) VEXOMachine::ThrowRunError(112);
+    if (value < 0) VEXOMachine::ThrowRunError(RunError::NoSquareRoot);
     return std::sqrt(value);
 }
 

@@ -32,12 +32,12 @@ void MapHandlers::Command_META(VEXOMachine& machine) {
     RemoteCamera* camera = machine.GetCurrentCamera();
     if (!camera) {
         if (!World::Current()->SetMetaRoom(id, transition, x, y, false)) {
-            VEXOMachine::ThrowRunError(38);
+            VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
         }
         return;
     }
     const MetaRoom* room = CurrentMap().GetMetaRoom(id);
-    if (!room) VEXOMachine::ThrowRunError(38);
+    if (!room) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     if (x < 0 || y < 0) {
         x = RoundToInt32(room->cameraPosition.x);
         y = RoundToInt32(room->cameraPosition.y);
@@ -54,7 +54,8 @@ std::int32_t MapHandlers::IntegerRV_META(VEXOMachine& machine) {
     const Vector2 centre = {static_cast<float>(view.left + view.Width() / 2),
                             static_cast<float>(view.top + view.Height() / 2)};
     int id = -1;
-    if (!CurrentMap().GetMetaRoomIDForPoint(centre, id)) VEXOMachine::ThrowRunError(38);
+    if (!CurrentMap().GetMetaRoomIDForPoint(centre, id))
+        VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     return id;
 }
 
@@ -82,7 +83,7 @@ void MapHandlers::Command_BKGD(VEXOMachine& machine) {
         if (fits) camera->MoveToMetaRoom(name, extent, place.x, place.y, false);
         return;
     }
-    if (!map.SetBackground(id, name)) VEXOMachine::ThrowRunError(39);
+    if (!map.SetBackground(id, name)) VEXOMachine::ThrowRunError(RunError::CantShowBackground);
     if (id != map.GetCurrentMetaRoom()) return;
     MainCamera& camera = MainCamera::Instance();
     if (appState.screenTransitions && transition >= 1 && transition <= 6) {
@@ -104,6 +105,6 @@ void MapHandlers::StringRV_BKGD(VEXOMachine& machine, std::string& result) {
         const Gallery* gallery = camera->GetSprite().CurrentBackground().GetGallery();
         if (gallery) result = NormaliseAssetPath(gallery->name);
     } else if (!CurrentMap().GetBackground(id, result)) {
-        VEXOMachine::ThrowRunError(51);
+        VEXOMachine::ThrowRunError(RunError::NoBackground);
     }
 }

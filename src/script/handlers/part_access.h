@@ -5,13 +5,14 @@
 
 // TARG as a compound agent; a run error when it is none.
 inline CompoundAgent& RequireCompoundTarget(VEXOMachine& machine) {
-    if (!machine.RequireTarg().HasType(compoundAgentBit)) VEXOMachine::ThrowRunError(10);
+    if (!machine.RequireTarg().HasType(compoundAgentBit))
+        VEXOMachine::ThrowRunError(RunError::NotCompound);
     return machine.GetTarg().GetCompoundAgentReference();
 }
 
 // A part of TARG that has a picture.
 inline CompoundPart& RequirePart(VEXOMachine& machine, std::int32_t number) {
     const CompoundAgent& agent = RequireCompoundTarget(machine);
-    if (!agent.IsValidPart(number)) VEXOMachine::ThrowRunError(20, number);
+    if (!agent.IsValidPart(number)) VEXOMachine::ThrowRunError(RunError::NoPart, number);
     return *agent.GetPart(number);
 }

@@ -10,7 +10,9 @@
 namespace {
 
 [[noreturn]] void RefuseMove(const Agent& agent, Vector2 place) {
-    const int error = agent.GetMovementState() == Movement::inVehicle ? 25 : 24;
+    const RunError error = agent.GetMovementState() == Movement::inVehicle
+                               ? RunError::OutsideRoomsInVehicle
+                               : RunError::OutsideRooms;
     VEXOMachine::ThrowRunError(error, double{place.x}, double{place.y});
 }
 
@@ -41,7 +43,7 @@ void Place(Agent& agent, Vector2 place, bool onScreen) {
         agent.KeepFloatOffset(place);
         agent.UpdateFloatingPosition();
     } else {
-        if (agent.HasType(skeletalCreatureBit)) VEXOMachine::ThrowRunError(87);
+        if (agent.HasType(skeletalCreatureBit)) VEXOMachine::ThrowRunError(RunError::HasSkeleton);
         if (!agent.TestMoveTo(place, false)) RefuseMove(agent, place);
         agent.MoveTo(place);
         agent.WrapIntoMetaRoom(metaRoom);
@@ -112,9 +114,10 @@ void AgentHandlers::Command_MVSF(VEXOMachine& machine) {
     const float x = machine.FetchFloat();
     const float y = machine.FetchFloat();
     Agent& agent = *target;
-    if (agent.GetMovementState() != Movement::autonomous) VEXOMachine::ThrowRunError(113);
+    if (agent.GetMovementState() != Movement::autonomous)
+        VEXOMachine::ThrowRunError(RunError::NotFree);
     if (!agent.MoveToSafePositionNear({x, y})) {
-        VEXOMachine::ThrowRunError(114, double{x}, double{y});
+        VEXOMachine::ThrowRunError(RunError::NoSafePlace, double{x}, double{y});
     }
     agent.notYetPlaced = false;
 }
@@ -129,7 +132,7 @@ void AgentHandlers::Command_PERM(VEXOMachine& machine) {
     agent.permeability = std::clamp(permeability, 1, 100);
     if (agent.TestAttributes(Attribute::sufferCollisions) && !agent.notYetPlaced &&
         !agent.TestCurrentPosition(true)) {
-        VEXOMachine::ThrowRunError(23, permeability);
+        VEXOMachine::ThrowRunError(RunError::OutsideRoomsThen, permeability);
     }
 }
 

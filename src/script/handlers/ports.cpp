@@ -8,20 +8,18 @@
 
 namespace {
 
-constexpr int noSuchPort = 15;
-
 // Which of an agent's ports a script means: 0 stands for the inputs.
 enum Side : std::int32_t { inputSide = 0 };
 
 OutputPort& RequireOutput(const AgentHandle& agent, std::int32_t number) {
     OutputPort* port = agent.GetAgentReference().ports.GetOutput(number);
-    if (!port) VEXOMachine::ThrowRunError(noSuchPort);
+    if (!port) VEXOMachine::ThrowRunError(RunError::NoPort);
     return *port;
 }
 
 InputPort& RequireInput(const AgentHandle& agent, std::int32_t number) {
     InputPort* port = agent.GetAgentReference().ports.GetInput(number);
-    if (!port) VEXOMachine::ThrowRunError(noSuchPort);
+    if (!port) VEXOMachine::ThrowRunError(RunError::NoPort);
     return *port;
 }
 
@@ -204,7 +202,7 @@ void PortHandlers::StringRV_PRT_NAME(VEXOMachine& machine, std::string& result) 
     const AgentHandle agent = machine.FetchAgent();
     const std::int32_t side = machine.FetchInteger();
     const std::int32_t number = machine.FetchInteger();
-    if (!agent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(9);
+    if (!agent.IsLive()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     const PortBundle& ports = agent.GetAgentReference().ports;
     const Port* port = nullptr;
     if (side == inputSide) {

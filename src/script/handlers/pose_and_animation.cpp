@@ -8,13 +8,13 @@ namespace {
 constexpr std::uint8_t loopMark = 255;
 
 void RequirePart(const Agent& agent, std::int32_t part) {
-    if (!agent.IsValidPart(part)) VEXOMachine::ThrowRunError(20, part);
+    if (!agent.IsValidPart(part)) VEXOMachine::ThrowRunError(RunError::NoPart, part);
 }
 
 void Animate(VEXOMachine& machine, Agent& agent, const std::vector<std::uint8_t>& frames) {
     const std::int32_t part = machine.GetPart();
     if (!agent.SetAnimation(frames, part)) {
-        VEXOMachine::ThrowRunError(107, part, agent.GetBase(part));
+        VEXOMachine::ThrowRunError(RunError::NoAnimation, part, agent.GetBase(part));
     }
 }
 
@@ -24,9 +24,9 @@ std::vector<std::uint8_t> ParseAnimation(const std::string& text) {
     lexer.Start(text.c_str());
     TokenKind token = lexer.Next();
     do {
-        if (token != TokenKind::Integer) VEXOMachine::ThrowRunError(66, text);
+        if (token != TokenKind::Integer) VEXOMachine::ThrowRunError(RunError::NotAnimation, text);
         const std::int32_t frame = lexer.GetInteger();
-        if (frame < 0 || frame > 255) VEXOMachine::ThrowRunError(67);
+        if (frame < 0 || frame > 255) VEXOMachine::ThrowRunError(RunError::BadAnimationPose);
         frames.push_back(static_cast<std::uint8_t>(frame));
         token = lexer.Next();
     } while (token != TokenKind::End);
@@ -44,7 +44,7 @@ void AgentHandlers::Command_POSE(VEXOMachine& machine) {
     Agent& agent = *target;
     const std::int32_t part = machine.GetPart();
     if (!agent.SetPose(pose, part)) {
-        VEXOMachine::ThrowRunError(106, pose, part, agent.GetBase(part));
+        VEXOMachine::ThrowRunError(RunError::NoPose, pose, part, agent.GetBase(part));
     }
 }
 
@@ -55,7 +55,7 @@ void AgentHandlers::Command_BASE(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t base = machine.FetchInteger();
     const std::int32_t part = machine.GetPart();
-    if (!(*target).SetBase(base, part)) VEXOMachine::ThrowRunError(105, base, part);
+    if (!(*target).SetBase(base, part)) VEXOMachine::ThrowRunError(RunError::NoImage, base, part);
 }
 
 HELP(AgentHandlers, IntegerRV_BASE) =
@@ -94,7 +94,7 @@ void AgentHandlers::Command_ANMS(VEXOMachine& machine) {
     Agent& agent = *target;
     const std::int32_t part = machine.GetPart();
     if (!agent.SetAnimation(frames, part)) {
-        VEXOMachine::ThrowRunError(109, text, part, agent.GetBase(part));
+        VEXOMachine::ThrowRunError(RunError::NoAnimationOfText, text, part, agent.GetBase(part));
     }
 }
 
@@ -109,7 +109,7 @@ void AgentHandlers::Command_ANMR(VEXOMachine& machine) {
     const std::int32_t end = machine.FetchInteger();
     const std::int32_t loop = machine.FetchInteger();
     for (const std::int32_t pose : {start, end}) {
-        if (pose < 0 || pose >= loopMark) VEXOMachine::ThrowRunError(129, pose);
+        if (pose < 0 || pose >= loopMark) VEXOMachine::ThrowRunError(RunError::NoPoseInRange, pose);
     }
     std::vector<std::uint8_t> frames;
     const std::int32_t step = end >= start ? 1 : -1;
@@ -117,7 +117,8 @@ void AgentHandlers::Command_ANMR(VEXOMachine& machine) {
         frames.push_back(static_cast<std::uint8_t>(pose));
     if (loop != 0) frames.push_back(loopMark);
     if (frames.size() > mostFrames) {
-        VEXOMachine::ThrowRunError(130, static_cast<std::int32_t>(mostFrames));
+        VEXOMachine::ThrowRunError(RunError::AnimationTooLong,
+                                   static_cast<std::int32_t>(mostFrames));
     }
     Animate(machine, *target, frames);
 }
@@ -128,7 +129,7 @@ HELP(AgentHandlers, Command_FRAT) =
 void AgentHandlers::Command_FRAT(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t rate = machine.FetchInteger();
-    if (rate < 1 || rate > 255) VEXOMachine::ThrowRunError(108, rate);
+    if (rate < 1 || rate > 255) VEXOMachine::ThrowRunError(RunError::BadFrameRate, rate);
     Agent& agent = *target;
     const std::int32_t part = machine.GetPart();
     RequirePart(agent, part);

@@ -19,8 +19,8 @@ Classifier FetchClassifier(VEXOMachine& machine) {
 }
 
 // Run errors about scripts name the script.
-[[noreturn]] void ThrowScriptError(int number, const Classifier& key) {
-    VEXOMachine::ThrowRunError(number, key.family, key.genus, key.species, key.event);
+[[noreturn]] void ThrowScriptError(RunError error, const Classifier& key) {
+    VEXOMachine::ThrowRunError(error, key.family, key.genus, key.species, key.event);
 }
 
 // Writes the numbers that follow the given ones in the classifiers of all scripts.
@@ -48,7 +48,7 @@ HELP(GeneralHandlers, Command_SCRX) =
 void GeneralHandlers::Command_SCRX(VEXOMachine& machine) {
     const Classifier key = FetchClassifier(machine);
     if (World::Current()->GetScriptorium().RemoveScript(key) == Scriptorium::Removal::Running) {
-        ThrowScriptError(13, key);
+        ThrowScriptError(RunError::ScriptIsRunning, key);
     }
 }
 
@@ -58,7 +58,7 @@ HELP(GeneralHandlers, StringRV_SORC) =
 void GeneralHandlers::StringRV_SORC(VEXOMachine& machine, std::string& result) {
     const Classifier key = FetchClassifier(machine);
     const ScriptHandle script = World::Current()->GetScriptorium().Lookup(key);
-    if (!script) ThrowScriptError(14, key);
+    if (!script) ThrowScriptError(RunError::NoScript, key);
     if (script->debugInfo) result = script->debugInfo->source;
 }
 

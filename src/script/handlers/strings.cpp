@@ -25,12 +25,13 @@ void SetCharacter(std::string& result, std::int32_t code) {
 }
 
 char& GetCharacter(std::string& text, std::int32_t index) {
-    if (index < 1 || static_cast<std::size_t>(index) > text.size()) VEXOMachine::ThrowRunError(32);
+    if (index < 1 || static_cast<std::size_t>(index) > text.size())
+        VEXOMachine::ThrowRunError(RunError::NoCharacter);
     return text[static_cast<std::size_t>(index) - 1];
 }
 
 std::istream& RequireInput(VEXOMachine& machine) {
-    if (!machine.GetInput()) VEXOMachine::ThrowRunError(97);
+    if (!machine.GetInput()) VEXOMachine::ThrowRunError(RunError::NoInput);
     return *machine.GetInput();
 }
 
@@ -89,9 +90,10 @@ void GeneralHandlers::Command_CHAR(VEXOMachine& machine) {
     const HeldVariable variable(machine);
     const std::int32_t index = machine.FetchInteger();
     const std::int32_t code = machine.FetchInteger();
-    if (variable.Get().GetKind() != VEXOVar::Kind::String) VEXOMachine::ThrowRunError(18);
+    if (variable.Get().GetKind() != VEXOVar::Kind::String)
+        VEXOMachine::ThrowRunError(RunError::NotString);
     char& character = GetCharacter(variable.Get().GetString(), index);
-    if (code < 0 || code > 255) VEXOMachine::ThrowRunError(33);
+    if (code < 0 || code > 255) VEXOMachine::ThrowRunError(RunError::BadCharacter);
     character = static_cast<char>(code);
 }
 
@@ -103,7 +105,7 @@ void GeneralHandlers::StringRV_SUBS(VEXOMachine& machine, std::string& result) {
     const std::int64_t start = machine.FetchInteger();
     const std::int64_t count = machine.FetchInteger();
     const auto length = static_cast<std::int64_t>(text.size());
-    if (start < 1 || start + count - 1 > length) VEXOMachine::ThrowRunError(34);
+    if (start < 1 || start + count - 1 > length) VEXOMachine::ThrowRunError(RunError::TextTooShort);
     if (start > length + 1) throw VEXOMachineRunError("invalid string position");
     // A negative count takes all that is left.
     result = text.substr(static_cast<std::size_t>(start) - 1, static_cast<std::size_t>(count));

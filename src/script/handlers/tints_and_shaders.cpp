@@ -16,9 +16,6 @@
 
 namespace {
 
-constexpr std::int32_t villageDialect = 1;
-constexpr std::int32_t directDisplayDialect = 2;
-
 struct TintValues {
     explicit TintValues(VEXOMachine& machine) {
         for (std::int32_t* value : {&red, &green, &blue, &rotation, &swap}) {
@@ -45,7 +42,7 @@ ShaderParams FetchShaderParams(VEXOMachine& machine) {
     const HeldVariable variable(machine);
     VEXOVar::Sequence& list = variable.GetList();
     ShaderParams params{};
-    if (list.size() > params.size()) VEXOMachine::ThrowRunError(133);
+    if (list.size() > params.size()) VEXOMachine::ThrowRunError(RunError::TooManyShaderParameters);
     for (std::size_t i = 0; i < list.size(); ++i) {
         switch (list[i].GetKind()) {
             case VEXOVar::Kind::Integer:
@@ -55,7 +52,7 @@ ShaderParams FetchShaderParams(VEXOMachine& machine) {
                 params[i] = list[i].GetFloat();
                 break;
             default:
-                VEXOMachine::ThrowRunError(28);
+                VEXOMachine::ThrowRunError(RunError::NotNumber);
         }
     }
     return params;
@@ -68,16 +65,17 @@ void CheckShader(const std::string& name, bool forWholeScreen) {
         (forWholeScreen && !engine.SupportsFullscreenShaders())) {
         return;
     }
-    if (!ShaderPack::FileExists(name)) VEXOMachine::ThrowRunError(132, name);
+    if (!ShaderPack::FileExists(name)) VEXOMachine::ThrowRunError(RunError::NoShader, name);
     const ShaderPack* pack = ShaderPack::Load(name);
-    if (!pack) VEXOMachine::ThrowRunError(134, name);
-    if (forWholeScreen && pack->readsScene) VEXOMachine::ThrowRunError(135, name);
-    if (!engine.LoadShaderPack(name)) VEXOMachine::ThrowRunError(134, name);
+    if (!pack) VEXOMachine::ThrowRunError(RunError::BadShader, name);
+    if (forWholeScreen && pack->readsScene)
+        VEXOMachine::ThrowRunError(RunError::ShaderReadsScene, name);
+    if (!engine.LoadShaderPack(name)) VEXOMachine::ThrowRunError(RunError::BadShader, name);
 }
 
 MetaRoom& RequireMetaRoom(std::int32_t id) {
     MetaRoom* room = World::Current()->GetMap().GetMetaRoom(id);
-    if (!room) VEXOMachine::ThrowRunError(38);
+    if (!room) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     return *room;
 }
 
@@ -161,7 +159,7 @@ void DisplayHandlers::Command_TNTC(VEXOMachine& machine) {
     const std::int32_t tint = machine.FetchInteger();
     const std::int32_t part = machine.FetchInteger();
     const std::int32_t commit = machine.FetchInteger();
-    if (tint < -1 || tint > 255) VEXOMachine::ThrowRunError(103, tint);
+    if (tint < -1 || tint > 255) VEXOMachine::ThrowRunError(RunError::OutOfRange, tint);
     RequireCreatureTarg(machine).SetPartTint(tint, part, commit != 0);
 }
 
@@ -267,7 +265,7 @@ HELP(DisplayHandlers, Command_SCLE) =
     "is twice as large.  Set yesOrNo to 1 to switch scaling on and to 0 to switch it off.  The "
     "size that the agent has for walls and other agents stays the same.";
 void DisplayHandlers::Command_SCLE(VEXOMachine& machine) {
-    if (appState.dialect == villageDialect) {
+    if (appState.dialect == Dialect::Village) {
         const std::int32_t pose = machine.FetchInteger();
         const float factor = machine.FetchFloat();
         machine.RequireTarg().SetScaleFactor(pose, factor, machine.GetPart());
@@ -301,7 +299,7 @@ HELP(DisplayHandlers, Command_ALPH) =
 void DisplayHandlers::Command_ALPH(VEXOMachine& machine) {
     std::int32_t alpha = machine.FetchInteger();
     std::int32_t on = machine.FetchInteger();
-    if (appState.dialect == villageDialect) std::swap(alpha, on);
+    if (appState.dialect == Dialect::Village) std::swap(alpha, on);
     machine.RequireTarg().SetAlpha(alpha, on != 0, machine.GetPart());
 }
 
@@ -315,7 +313,7 @@ void DisplayHandlers::Command_SHAD(VEXOMachine& machine) {
     const std::int32_t y = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
     // Images count the way from the shadow to the agent.
-    const std::int64_t sign = appState.dialect == directDisplayDialect ? 1 : -1;
+    const std::int64_t sign = appState.dialect == Dialect::DirectDisplay ? 1 : -1;
     machine.RequireTarg().SetShadow(value, ToInt32(sign * x), ToInt32(sign * y), on);
 }
 

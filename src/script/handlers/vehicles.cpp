@@ -10,11 +10,9 @@
 
 namespace {
 
-constexpr int noVehicle = 22;
-
 Vehicle& RequireVehicle(const AgentHandle& agent) {
     if (!agent.IsLive() || !agent.GetIdentity()->HasType(vehicleBit)) {
-        VEXOMachine::ThrowRunError(noVehicle);
+        VEXOMachine::ThrowRunError(RunError::NotVehicle);
     }
     return agent.GetVehicleReference();
 }
@@ -142,14 +140,14 @@ void AgentHandlers::Command_GPAS(VEXOMachine& machine) {
     const Box box = area == 1 ? vehicle.GetCabin().box
                               : Box{corner.x, corner.y, corner.x + vehicle.GetWidth(),
                                     corner.y + vehicle.GetHeight()};
-    const bool onScreen = vehicle.screenLayer == 1;
+    const bool onScreen = vehicle.screenLayer == ScreenLayer::Screen;
     const Box converted = ConvertRectToLayer(box, !onScreen);
     std::vector<AgentHandle> found;
     AgentManager::Instance().FindByClassifier(pattern, found);
     for (const AgentHandle& handle : found) {
         const Agent& agent = handle.GetAgentReference();
         if (handle == self || agent.carrier.IsLive()) continue;
-        const bool sameLayer = (agent.screenLayer == 1) == onScreen;
+        const bool sameLayer = (agent.screenLayer == ScreenLayer::Screen) == onScreen;
         if (agent.OverlapsRect(sameLayer ? box : converted)) Invite(self, handle);
     }
 }

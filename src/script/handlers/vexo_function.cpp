@@ -76,9 +76,9 @@ private:
         return value;
     }
 
-    [[noreturn]] void Fail(std::int32_t number) const {
-        if (throws) VEXOMachine::ThrowRunError(number);
-        throw Failure{"***", VEXOVar(number)};
+    [[noreturn]] void Fail(RunError error) const {
+        if (throws) VEXOMachine::ThrowRunError(error);
+        throw Failure{"***", VEXOVar(static_cast<std::int32_t>(error))};
     }
 
     ScriptHandle Compile(std::string_view source) {
@@ -86,7 +86,7 @@ private:
         try {
             script = orderiser.OrderFromVXS(source);
         } catch (const std::exception&) {
-            Fail(69);
+            Fail(RunError::CantCompileScript);
         }
         if (!script) throw Failure{"###", VEXOVar(orderiser.GetErrorText())};
         return script;
@@ -97,12 +97,14 @@ private:
         std::istringstream stream(piece);
         std::string word;
         std::int32_t family = 0, genus = 0, species = 0, event = 0;
-        if (!(stream >> word >> family >> genus >> species >> event) || stream.eof()) Fail(70);
+        if (!(stream >> word >> family >> genus >> species >> event) || stream.eof())
+            Fail(RunError::NoClassifier);
         const ScriptHandle script = Compile(std::string_view(piece).substr(stream.tellg()));
         script->classifier = {static_cast<std::uint32_t>(family), static_cast<std::uint32_t>(genus),
                               static_cast<std::uint32_t>(species),
                               static_cast<std::uint32_t>(event)};
-        if (!World::Current()->GetScriptorium().InstallScript(script)) Fail(71);
+        if (!World::Current()->GetScriptorium().InstallScript(script))
+            Fail(RunError::CantInstallScript);
     }
 
     void Execute(const std::string& piece) {

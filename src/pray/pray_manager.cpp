@@ -1,0 +1,225 @@
+#include "pray/pray_manager.h"
+
+#include <algorithm>
+
+#include "foundation/catalogue.h"
+#include "foundation/directory_manager.h"
+#include "foundation/file_finder.h"
+#include "foundation/log.h"
+#include "foundation/strings.h"
+
+PrayManager& PrayManager::Instance() {
+    static PrayManager manager;
+    return manager;
+}
+
+void QuarantinePrayFile(const std::string& file, const std::string& violation) {
+    if (file.empty()) return;
+    FlightRecorder::Log(FlightRecorder::Network,
+                        "Pray file violation: %s, inside filename %s, renaming .detected_broken",
+                        violation.c_str(), file.c_str());
+    const std::string aside = file + ".detected_broken";
+    if (!FileExists(file) || (!PathExists(aside) && RenameFile(file, aside))) return;
+    FlightRecorder::Log(FlightRecorder::Network, "Couldn't rename, had to try delete %s",
+                        file.c_str());
+    DeleteOneFile(file);
+}
+
+namespace {
+
+// A file that only can't be read or written now stays where it is.
+void Condemn(const PrayException& fault) {
+    if (fault.IsFaultOfContent()) {
+        QuarantinePrayFile(fault.file, fault.what());
+    } else if (!fault.file.empty()) {
+        FlightRecorder::Log(FlightRecorder::Network, "Pray file violation: %s, inside filename %s",
+                            fault.what(), fault.file.c_str());
+    }
+}
+
+}  // namespace
+
+// ---- The index ----------------------------------------------------------------------------------
+
+void PrayManager::FindFolders(const std::string& another) {
+    folders.clear();
+    const auto addAll = [this](std::int32_t kind) {
+        for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(kind); ++set)
+            folders.push_back(DirectoryManager::GetDirectory(kind, set, false));
+    };
+    addAll(DirectoryKind::Resources);
+    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
+    const std::string own = DirectoryManager::GetDirectory(DirectoryKind::Resources, set, true);
+    if (own != DirectoryManager::GetDirectory(DirectoryKind::Resources, set, false))
+        folders.push_back(own);
+    addAll(DirectoryKind::ExportedCreatures);
+    folders.push_back(another);
+    std::erase(folders, "");
+}
+
+void PrayManager::RescanFolders() {
+    std::vector<IndexedFile> found = ListFiles();
+    const auto isSame = [](const IndexedFile& a, const IndexedFile& b) {
+        return a.stamp == b.stamp && a.path == b.path;
+    };
+    if (std::equal(found.begin(), found.end(), files.begin(), files.end(), isSame)) return;
+    // Only what has changed is read again.
+    auto old = files.begin();
+    for (IndexedFile& file : found) {
+        while (old != files.end() && old->path < file.path)
+            ++old;
+        if (old != files.end() && isSame(*old, file)) {
+            file.chunks = old->chunks;
+        } else {
+            ScanFile(file);
+        }
+    }
+    files = std::move(found);
+    IndexFiles();
+}
+
+// While nothing was made, renamed or removed in the folders, the files are those of the last time.
+std::vector<PrayManager::IndexedFile> PrayManager::ListFiles() {
+    Search search{folders, extensions, language, {}};
+    for (std::string& folder : search.folders) {
+        folder = ResolvePath(folder);
+        search.folderStamps.push_back(GetFolderStamp(folder));
+    }
+    std::vector<IndexedFile> found;
+    const auto& stamps = search.folderStamps;
+    if (search == lastSearch && std::find(stamps.begin(), stamps.end(), 0u) == stamps.end()) {
+        for (const IndexedFile& file : files)
+            found.push_back({file.path, GetFileStamp(file.path), {}});
+        return found;
+    }
+    std::vector<std::string> paths;
+    for (const std::string& extension : extensions) {
+        for (const std::string& folder : search.folders)
+            FileFinder::FindLocalised(folder, language, paths, "*." + extension);
+    }
+    std::sort(paths.begin(), paths.end());
+    for (std::string& path : paths) {
+        const FileStamp stamp = GetFileStamp(path);
+        found.push_back({std::move(path), stamp, {}});
+    }
+    lastSearch = std::move(search);
+    return found;
+}
+
+void PrayManager::ScanFile(IndexedFile& file) {
+    constexpr std::int64_t smallest = 4;
+    if (file.stamp.size < smallest) return;
+    auto scanned = ScanPrayFile(file.path);
+    if (!scanned) {
+        QuarantinePrayFile(file.path, "Incoming pray file fails basic checks");
+        return;
+    }
+    // A game may allow only some types of chunks in files from far away.
+    const std::string extension = GetFileExtension(file.path);
+    const Catalogue::Tag* allowed = nullptr;
+    const auto& tags = Catalogue::Instance().GetTags();
+    if (const auto tag = tags.find("pray_allow_chunks " + extension); tag != tags.end())
+        allowed = &tag->second;
+    for (const PrayChunk& chunk : *scanned) {
+        if (!allowed || std::find(allowed->strings.begin(), allowed->strings.end(), chunk.type) !=
+                            allowed->strings.end()) {
+            continue;
+        }
+        QuarantinePrayFile(file.path,
+                           "Chunk type " + chunk.type + " blocked for file extension " + extension);
+        return;
+    }
+    file.chunks = std::move(*scanned);
+}
+
+void PrayManager::IndexFiles() {
+    chunks.clear();
+    namesByType.clear();
+    for (const IndexedFile& file : files) {
+        for (const PrayChunk& chunk : file.chunks) {
+            std::vector<Entry>& entries = chunks[chunk.name];
+            // Of two chunks in one file, the later one counts.
+            if (!entries.empty() && entries.back().file == file.path) entries.pop_back();
+            entries.push_back({file.path, chunk.type, chunk.offset, chunk.packed, nullptr});
+        }
+    }
+}
+
+// ---- Chunks -------------------------------------------------------------------------------------
+
+const PrayManager::Entry* PrayManager::FindEntry(const std::string& name) const {
+    const auto found = chunks.find(name);
+    return found != chunks.end() ? &found->second.back() : nullptr;
+}
+
+PrayManager::Cost PrayManager::CheckChunk(const std::string& name) const {
+    const Entry* entry = FindEntry(name);
+    if (!entry) return absent;
+    if (entry->data) return inMemory;
+    return entry->packed ? packedOnDisk : onDisk;
+}
+
+PrayChunkData PrayManager::GetChunk(const std::string& name, const std::string& preferredFile) {
+    const auto found = chunks.find(name);
+    if (found == chunks.end()) {
+        throw PrayException("Chunk not found in PrayManager::GetChunk - " + name,
+                            PrayException::unknownChunk);
+    }
+    std::vector<Entry>& entries = found->second;
+    const auto preferred = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
+        return entry.file == preferredFile;
+    });
+    Entry& entry = preferred != entries.end() ? *preferred : entries.back();
+    if (entry.data) return entry.data;
+    try {
+        entry.data =
+            std::make_shared<const std::string>(ReadPrayChunk(entry.file, entry.offset, name));
+    } catch (const PrayException& fault) {
+        Condemn(fault);
+        throw;
+    }
+    return entry.data;
+}
+
+std::string PrayManager::GetChunkParentFile(const std::string& name) const {
+    if (const Entry* entry = FindEntry(name)) return entry->file;
+    throw PrayException("Chunk not found in PrayManager::GetChunkParentFile - " + name,
+                        PrayException::unknownChunk);
+}
+
+std::string PrayManager::GetChunkType(const std::string& name) const {
+    const Entry* entry = FindEntry(name);
+    return entry ? entry->type : "";
+}
+
+const std::vector<std::string>& PrayManager::ListChunksOfType(const std::string& type) {
+    if (namesByType.empty()) {
+        for (const auto& [name, entries] : chunks)
+            namesByType[entries.back().type].push_back(name);
+    }
+    static const std::vector<std::string> none;
+    const auto found = namesByType.find(type);
+    return found != namesByType.end() ? found->second : none;
+}
+
+void PrayManager::AddChunkToFile(const std::string& name, const std::string& type,
+                                 const std::string& path, std::string_view data) {
+    if (CheckChunk(name) != absent) {
+        throw PrayException("Chunk already exists in PrayManager::AddChunkToFile - " + name,
+                            PrayException::chunkExists);
+    }
+    try {
+        AppendToPrayFile(path, PackPrayChunk(name, type, data));
+    } catch (const PrayException& fault) {
+        Condemn(fault);
+        throw;
+    }
+}
+
+void PrayManager::PurgeCache(bool force) {
+    for (auto& [name, entries] : chunks) {
+        for (Entry& entry : entries) {
+            if (force || entry.data.use_count() == 1) entry.data.reset();
+        }
+    }
+}

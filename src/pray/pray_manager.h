@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/paths.h"
+#include "pray/pray_file.h"
+
+// The data of a chunk. Who holds it keeps it, whatever becomes of the file.
+using PrayChunkData = std::shared_ptr<const std::string>;
+
+// Knows every chunk of every PRAY file in the game's folders, by name. Where several files have a
+// chunk of one name, the file counts whose path sorts last; who knows better says which he prefers.
+//
+// A file that proves broken is moved out of the way before the PrayException leaves.
+class PrayManager {
+public:
+    static PrayManager& Instance();
+
+    // ---- Where it looks, from the next rescan on ------------------------------------------------
+
+    // The folders for agents and for creatures, and one more if it isn't empty.
+    void FindFolders(const std::string& another = {});
+    std::vector<std::string> folders;
+    std::vector<std::string> extensions;  // without the dot
+    std::string language;                 // in which files are taken that exist in several
+
+    // Looks at the files again. Costs little when nothing has changed.
+    void RescanFolders();
+
+    // ---- Chunks ---------------------------------------------------------------------------------
+
+    // What it would cost to read one.
+    enum Cost : std::int32_t { absent = 0, inMemory = 1, onDisk = 2, packedOnDisk = 3 };
+    Cost CheckChunk(const std::string& name) const;
+    // Throws when there is no such chunk, or when it can't be read.
+    PrayChunkData GetChunk(const std::string& name, const std::string& preferredFile = {});
+    std::string GetChunkParentFile(const std::string& name) const;
+    std::string GetChunkType(const std::string& name) const;  // empty when there is none
+    // The names, in their order.
+    const std::vector<std::string>& ListChunksOfType(const std::string& type);
+    // Refuses names that are there already. A new chunk is found after a rescan.
+    void AddChunkToFile(const std::string& name, const std::string& type, const std::string& path,
+                        std::string_view data);
+    // Forgets data that nobody holds any more, or all.
+    void PurgeCache(bool force);
+
+private:
+    struct IndexedFile {
+        std::string path;
+        FileStamp stamp;
+        std::vector<PrayChunk> chunks;
+    };
+    // One occurrence of a name.
+    struct Entry {
+        std::string file;
+        std::string type;
+        std::int64_t offset;
+        bool packed;
+        PrayChunkData data;  // when it was read
+    };
+    // What the list of files depends on.
+    struct Search {
+        std::vector<std::string> folders;
+        std::vector<std::string> extensions;
+        std::string language;
+        std::vector<std::uint64_t> folderStamps;
+        bool operator==(const Search&) const = default;
+    };
+
+    std::vector<IndexedFile> ListFiles();
+    static void ScanFile(IndexedFile& file);
+    void IndexFiles();
+    const Entry* FindEntry(const std::string& name) const;
+
+    std::vector<IndexedFile> files;  // in the order of their paths
+    Search lastSearch;
+    std::map<std::string, std::vector<Entry>> chunks;  // the entry that counts is the last
+    std::unordered_map<std::string, std::vector<std::string>> namesByType;
+};
+
+// Moves a broken file out of the way, or deletes it when that fails, and tells the log why.
+void QuarantinePrayFile(const std::string& file, const std::string& violation);

@@ -1,0 +1,181 @@
+#include "sound/sound_manager.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "foundation/app_state.h"
+#include "sound/recorded_sound.h"
+
+namespace {
+
+SoundHandle Play(SoundManager& manager, const SoundStart& how, const char* name = "long") {
+    return manager.PlayOnFreeChannel(*manager.GetWave(name), how);
+}
+
+}  // namespace
+
+TEST(SoundManager, MixesByVolumeAndPan) {
+    const struct {
+        const char* what;
+        int count;
+        SoundStart how;
+        int master;
+        float left, right;
+    } cases[] = {
+        {"full", 1, {}, 0, 0.25f, 0.25f},
+        {"20 dB less", 1, {.volume = -2000}, 0, 0.025f, 0.025f},
+        {"to the left", 1, {.pan = -2000}, 0, 0.25f, 0.025f},
+        {"only right", 1, {.pan = 10000}, 0, 0, 0.25f},
+        {"half of the master volume", 1, {}, -5000, 0.0625f, 0.0625f},
+        {"three at once", 3, {}, 0, 0.75f, 0.75f},
+        {"more than there is room for", 8, {}, 0, 0.99478f, 0.99478f},
+    };
+    for (const auto& c : cases) {
+        RecordedSound game;
+        {
+            SoundManager manager;
+            manager.SetVolume(c.master);
+            SoundHandle last = noSound;
+            for (int i = 0; i < c.count; ++i)
+                last = Play(manager, c.how, "level");
+            while (manager.IsPlaying(last))
+                SDL_Delay(5);
+        }
+        float left = 0, right = 0;
+        for (const auto& frame : game.GetMix()) {
+            left = std::max(left, frame.left);
+            right = std::max(right, frame.right);
+        }
+        EXPECT_NEAR(c.left, left, 1e-4) << c.what;
+        EXPECT_NEAR(c.right, right, 1e-4) << c.what;
+    }
+}
+
+TEST(SoundManager, GivesChannelsToWhoNeedsThem) {
+    RecordedSound game;
+    SoundManager manager;
+    const SoundHandle kept = Play(manager, {.volume = -9000, .controlled = true});
+    const SoundHandle quiet = Play(manager, {.volume = -3000});
+    for (std::size_t i = 2; i < SoundManager::channelCount; ++i)
+        EXPECT_NE(noSound, Play(manager, {.volume = -1000}));
+
+    EXPECT_EQ(noSound, Play(manager, {}));
+    EXPECT_EQ(noSound, Play(manager, {.volume = -4000, .controlled = true}));
+    EXPECT_TRUE(manager.IsPlaying(quiet));
+    const SoundHandle taker = Play(manager, {.volume = -2000, .controlled = true});
+    EXPECT_TRUE(manager.IsPlaying(taker));
+    EXPECT_FALSE(manager.IsPlaying(quiet));
+    // The old handle reaches nothing, although its channel plays.
+    manager.StopSound(quiet, false);
+    EXPECT_TRUE(manager.IsPlaying(taker));
+    // All others are louder, and a sound that is kept is safe until it fades.
+    EXPECT_EQ(noSound, Play(manager, {.volume = -2000, .controlled = true}));
+    manager.StopSound(kept, true);
+    EXPECT_TRUE(manager.IsPlaying(kept));
+    EXPECT_NE(noSound, Play(manager, {.volume = -2000, .controlled = true}));
+    EXPECT_FALSE(manager.IsPlaying(kept));
+
+    manager.StopAllSounds();
+    EXPECT_FALSE(manager.IsPlaying(taker));
+}
+
+TEST(SoundManager, FadesInFifteenSteps) {
+    RecordedSound game;
+    SoundManager manager;
+    const SoundHandle fading = Play(manager, {.volume = -1000, .looping = true});
+    const SoundHandle nearlySilent = Play(manager, {.volume = -9990});
+    manager.StopSound(fading, true);
+    manager.StopSound(nearlySilent, true);
+    EXPECT_FALSE(manager.IsPlaying(nearlySilent));
+    for (int i = 0; i < 14; ++i)
+        manager.Update();
+    EXPECT_TRUE(manager.IsPlaying(fading));
+    manager.Update();
+    EXPECT_FALSE(manager.IsPlaying(fading));
+}
+
+// The sound of a queue is heard when all channels but one are taken by then.
+TEST(SoundManager, PlaysQueuedSoundsInTime) {
+    RecordedSound game;
+    SoundManager manager;
+    for (std::size_t i = 1; i < SoundManager::channelCount; ++i)
+        Play(manager, {});
+    manager.QueueSound("no such sound", 0, 0, 0);
+    manager.QueueSound("long", 3, 0, 0);
+    const auto isFull = [&] {
+        const SoundHandle trial = Play(manager, {});
+        manager.StopSound(trial, false);
+        return trial == noSound;
+    };
+    for (int i = 0; i < 3; ++i)
+        manager.Update();
+    EXPECT_FALSE(isFull());
+    manager.Update();
+    EXPECT_TRUE(isFull());
+}
+
+// Nobody could hear the sounds of ticks that run as fast as they can. Those that somebody keeps go
+// on afterwards.
+TEST(SoundManager, IsSilentWhileTicksHurry) {
+    RecordedSound game;
+    SoundManager manager;
+    appState.fastTicks = true;
+    const SoundHandle kept = Play(manager, {.looping = true, .controlled = true});
+    const SoundHandle shot = Play(manager, {});
+    EXPECT_FALSE(manager.IsPlaying(kept));
+    manager.Update();
+    appState.fastTicks = false;
+    manager.Update();
+    EXPECT_TRUE(manager.IsPlaying(kept));
+    EXPECT_FALSE(manager.IsPlaying(shot));
+}
+
+TEST(SoundManager, ReadsEachFileOnce) {
+    RecordedSound game;
+    game.Write("Sounds/short.wav", MakeWav(22050, 100, [](int i) { return i / 200.0; }));
+    game.Write("Sounds/broken.wav", "RIFF, but nothing behind it");
+    SoundManager manager;
+    SoundWave* const wave = manager.GetWave("Short");
+    ASSERT_TRUE(wave);
+    EXPECT_EQ(22050, wave->rate);
+    EXPECT_EQ(100u, wave->frames.size());
+    EXPECT_NEAR(0.25f, wave->frames[50].right, 1e-4);
+    EXPECT_EQ(70u, wave->GetFrameAfter(7010));
+    EXPECT_EQ(wave, manager.GetWave("Short"));
+    EXPECT_FALSE(manager.GetWave(""));
+    EXPECT_FALSE(manager.GetWave("broken"));
+    EXPECT_FALSE(manager.GetWave("../machine"));
+    // It is forgotten after a while, and read again.
+    game.Write("Sounds/short.wav", MakeWav(22050, 50, [](int) { return 0; }));
+    for (int i = 0; i < 102; ++i)
+        manager.Update();
+    EXPECT_EQ(50u, manager.GetWave("Short")->frames.size());
+}
+
+TEST(SoundManager, MutesAtOnceAndComesBackSlowly) {
+    RecordedSound game;
+    {
+        SoundManager manager;
+        const SoundHandle sound = Play(manager, {.looping = true}, "level");
+        manager.MuteNow();
+        manager.SetVolume(-3000);
+        EXPECT_EQ(-3000, manager.GetVolume());
+        SDL_Delay(100);
+        manager.Unmute();
+        for (int i = 0; i < 34; ++i)
+            manager.Update();
+        EXPECT_TRUE(manager.IsPlaying(sound));
+        SDL_Delay(100);
+    }
+    EXPECT_NEAR(0.25f * 0.6800f * 0.6800f, game.GetMix().back().left, 1e-3);
+}
+
+TEST(SoundManager, NeedsADevice) {
+    RecordedSound game;
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    EXPECT_THROW(SoundManager(), SoundManager::SoundException);
+    SDL_InitSubSystem(SDL_INIT_AUDIO);
+    SoundManager works;
+}
