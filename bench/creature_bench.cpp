@@ -114,24 +114,31 @@ void CreaturesBorn(benchmark::State& state) {
 BENCHMARK(CreaturesBorn)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 // A frame with a hundred creatures in view, or with as many pictures that are agents of their own.
+// Those share what they show, unless each has a copy, as creatures do.
 void DrawCreatures(benchmark::State& state) {
+    enum Kind : std::int64_t { creatures, plain, copied };
     constexpr int count = 100, width = 500;
+    const std::int64_t kind = state.range(0);
     const BenchWindow window;
     if (!window.isOpen) return state.SkipWithError("no window");
-    Flock flock(state.range(0) ? 0 : count, width);
-    for (int i = 0; state.range(0) && i < count; ++i) {
+    Flock flock(kind == creatures ? count : 0, width);
+    for (int i = 0; kind != creatures && i < count; ++i) {
         for (char part = 'a'; part <= 'q'; ++part) {
             RunRequest(std::string("execute\nnew: simp 1 1 1 \"") + part + "00a\" 16 0 " +
                        std::to_string(i) + " pose 4 mvto " +
                        std::to_string(200 + i * width / count) + " 440");
         }
     }
+    std::vector<AgentHandle> pictures;
+    AgentManager::Instance().FindByClassifier({1, 1, 1}, pictures);
+    for (const AgentHandle& picture : pictures)
+        if (kind == copied) picture.GetAgentReference().CloneImage(true);
     Flock::Tick();
     MainCamera& camera = BenchWindow::OpenCamera();
     for (auto _ : state) {
         camera.Render(16, false, true);
     }
 }
-BENCHMARK(DrawCreatures)->ArgName("plain")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK(DrawCreatures)->ArgName("kind")->DenseRange(0, 2)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -27,6 +27,7 @@ class Bitmap;
 class EntityImage;
 class FilePath;
 class Gallery;
+class HeardSentence;
 class TintManager;
 class VEXOMachine;
 struct LineStyle;
@@ -102,7 +103,9 @@ public:
 
     Classifier classifier;  // don't change it once the agent is added
     std::int32_t categoryOverride = -1;
-    std::int32_t cachedCategory = -2;  // kept by the senses of creatures; -2: not looked up yet
+    // What creatures take its class for, and the edition of their tables that says so.
+    std::int32_t cachedCategory = -1;
+    std::uint32_t categoryEdition = 0;
 
     // ---- Scripts --------------------------------------------------------------------------------
 
@@ -149,8 +152,8 @@ public:
     virtual void HandlePickUp(const WorldMessage& message);
     virtual void HandleDrop(const WorldMessage& message);
     virtual void HandleEat(const WorldMessage& message);
-    // Only creatures do something about it.
-    virtual void ReceiveStimulus(const Stimulus&) {}
+    // Only creatures do something about it. Those who hear the same sentence share its analysis.
+    virtual void ReceiveStimulus(const Stimulus&, HeardSentence&) {}
     virtual void HandleStartHoldHands(const WorldMessage&) {}
     virtual void HandleStopHoldHands(const WorldMessage&) {}
     virtual void HandleOtherMessage(const WorldMessage& message);
@@ -515,6 +518,7 @@ private:
     void BumpInto(Agent& other, Vector2 otherCentre, Vector2 from);
 
     // Place
+    std::int32_t FindRoomAtCentre();  // or -1
     std::int32_t GetMetaRoomForCoreAt(Vector2 corner) const;
     bool MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom);
     void MoveFromPointer(const Agent& pointer);

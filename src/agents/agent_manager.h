@@ -72,6 +72,8 @@ public:
                                 std::vector<AgentHandle>& found) const;
     void FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
                            const Classifier& pattern) const;
+    // All agents within the viewer's range and some beyond it, in no order, perhaps twice.
+    void CollectNearAgents(const Agent& viewer, std::vector<Agent*>& near) const;
     // The foremost agent at the point whose attributes, masked, are the value. The asker itself is
     // left out, and for the pointer also what lets clicks through, unless included.
     AgentHandle FindTopmostAgentAt(Vector2 point, const AgentHandle& asker, std::int32_t mask,

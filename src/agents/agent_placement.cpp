@@ -43,15 +43,18 @@ bool Agent::FindCurrentRoom(std::int32_t& room) {
             return true;
         }
     }
+    const std::int32_t found = FindRoomAtCentre();
+    if (found < 0) return false;
+    room = found;
+    return true;
+}
+
+std::int32_t Agent::FindRoomAtCentre() {
     const Map& map = World::Current()->GetMap();
     const Vector2 centre = GetCentre();
-    if (roomCache.stamp != map.GetGeometryGeneration() || !(roomCache.point == centre)) {
-        const int found = map.GetRoomIDForPoint(centre);
-        roomCache = {found >= 0 ? map.GetGeometryGeneration() : 0, found, centre};
-        if (found < 0) return false;
-    }
-    room = roomCache.room;
-    return true;
+    if (roomCache.stamp != map.GetGeometryGeneration() || !(roomCache.point == centre))
+        roomCache = {map.GetGeometryGeneration(), map.GetRoomIDForPoint(centre), centre};
+    return roomCache.room;
 }
 
 std::int32_t Agent::GetMetaRoomID() const {
@@ -271,12 +274,18 @@ bool Agent::IsTouching(const AgentHandle& handle) const {
 
 bool Agent::CanSee(const AgentHandle& handle) {
     if (handle.GetIdentity() == this) return false;
+    Agent& other = handle.GetAgentReference();
     const Vector2 from = GetCentre();
-    Vector2 to = handle.GetAgentReference().GetCentre();
+    const Vector2 there = other.GetCentre();
     const Map& map = World::Current()->GetMap();
-    to.x = from.x + map.ShortestDeltaX(from, to, from.x, to.x);
-    if ((to - from).SquaredLength() > range * range || permeability > 100) return false;
-    return map.GetRoomIDForPoint(from) >= 0 && map.CastRay(from, to, permeability) < 0;
+    const Vector2 way{map.ShortestDeltaX(from, there, from.x, there.x), there.y - from.y};
+    if (way.SquaredLength() > range * range || permeability > 100) return false;
+    const std::int32_t room = FindRoomAtCentre();
+    if (room < 0) return false;
+    // Rooms have no corners to hide behind, but the way may lead out of one and round the world.
+    const bool isDirect = way.x == there.x - from.x;
+    return (isDirect && other.FindRoomAtCentre() == room) ||
+           map.CastRay(from, from + way, permeability) < 0;
 }
 
 AgentHandle Agent::FindTopmostAgentUnder(std::int32_t mask, std::int32_t value) {

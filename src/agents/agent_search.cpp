@@ -102,6 +102,13 @@ bool AgentManager::FindNeighbours(const Agent& viewer, const Classifier& pattern
     return true;
 }
 
+void AgentManager::CollectNearAgents(const Agent& viewer, std::vector<Agent*>& near) const {
+    near.clear();
+    if (FindNeighbours(viewer, {}, near)) return;
+    near.clear();
+    VisitMatches({}, [&](Agent& agent) { near.push_back(&agent); });
+}
+
 void AgentManager::FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
                                      const Classifier& pattern) const {
     Agent& eye = viewer.GetAgentReference();

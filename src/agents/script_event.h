@@ -47,6 +47,7 @@ enum : std::int32_t {
     windowResized = 123,
     gotCarriedAgent = 124,
     lostCarriedAgent = 125,
+    creatureSpeaks = 126,
     lifeEvent = 127,
     worldLoaded = 128,
     metaRoomChanged = 129,

@@ -90,6 +90,7 @@ void Creature::FinishConstruction() {
             constructionError = ErrorMessageHandler::Format("creature_error", 0,
                                                             "Creature::Creature", GetMoniker());
         }
+        GetSensoryFaculty().SizeFriendOrFoeTables();
     } catch (const BasicException& error) {
         constructionError = error.what();
     } catch (...) {
@@ -101,6 +102,20 @@ void Creature::ConnectFaculties() {
     for (const auto& faculty : faculties)
         faculty->SetInterfaces(*this, *this);
     GetBrain().SetChemicals(GetBiochemistry().levels.data());
+}
+
+void Creature::ReceiveStimulus(const Stimulus& stimulus, HeardSentence& sentence) {
+    if (stimulus.stimulusNumber < 0) {
+        GetSensoryFaculty().HearSentence(stimulus, sentence);
+    } else {
+        GetSensoryFaculty().SendStimulusFromTable(stimulus.from, stimulus.stimulusNumber,
+                                                  stimulus.scriptNumber, stimulus.strength,
+                                                  stimulus.noLearning);
+    }
+}
+
+void Creature::Speak(const std::string& text) {
+    GetLinguisticFaculty().SayAloud(text);
 }
 
 void Creature::Trash() {
@@ -191,6 +206,14 @@ AgentHandle Creature::GetItAgent() {
 float Creature::GetDriveLevel(std::int32_t drive) const {
     const auto place = static_cast<std::size_t>(drive);  // far too large for negative ones
     return place < drives.size() ? float{drives[place]} : -1.0f;
+}
+
+std::int32_t CreatureFacultyInterface::FindHighestDrive() const {
+    std::int32_t highest = 0;
+    for (std::int32_t drive = 1; drive < driveCount; ++drive) {
+        if (GetDriveLevel(drive) > GetDriveLevel(highest)) highest = drive;
+    }
+    return highest;
 }
 
 std::string Creature::GetMoniker() const {
@@ -367,4 +390,5 @@ void Creature::ReadFields(VivarionsArchive& archive) {
     LoadRecord record(archive);
     DescribeFields(record);
     ConnectFaculties();
+    GetSensoryFaculty().MeetAgain();
 }

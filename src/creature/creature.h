@@ -45,6 +45,8 @@ public:
     void Update() override;
     void Trash() override;
     void HandlePickUp(const WorldMessage& message) override;
+    void ReceiveStimulus(const Stimulus& stimulus, HeardSentence& sentence) override;
+    void Speak(const std::string& text) override;
     AgentHandle GetAttendedAgent() override { return GetItAgent(); }
 
     // ---- For the faculties ----------------------------------------------------------------------

@@ -28,6 +28,7 @@ public:
 
     static constexpr std::int32_t driveCount = 20;
     virtual float GetDriveLevel(std::int32_t drive) const = 0;  // -1 when there is no such drive
+    std::int32_t FindHighestDrive() const;                      // of equal ones, the first
 
     // Names of genomes: its own, and its parents'. Empty when there is none.
     virtual std::string GetMoniker() const = 0;

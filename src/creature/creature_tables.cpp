@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <sstream>
 
+#include "agents/agent_manager.h"
+#include "creature/linguistic_faculty.h"
+#include "creature/sensory_faculty.h"
 #include "foundation/catalogue.h"
 #include "foundation/error_message.h"
 #include "foundation/numbers.h"
@@ -45,8 +48,10 @@ bool CreatureTables::Load() {
         return false;
     }
     for (std::int32_t i = 0; i < count; ++i) {
-        loaded.categories.push_back({catalogue.Get("Agent Categories", i),
-                                     ClassifierFrom(catalogue.Get("Agent Classifiers", i))});
+        loaded.categories.push_back(
+            {catalogue.Get("Agent Categories", i),
+             ClassifierFrom(catalogue.Get("Agent Classifiers", i)),
+             ToInt32(catalogue.Get("Category Representative Algorithms", i))});
     }
     if (const auto strings = catalogue.FindTag("vocab_convert_chunks")) {
         for (std::int32_t i = 0; i + 1 < *strings; i += 2) {
@@ -56,6 +61,10 @@ bool CreatureTables::Load() {
     } else {
         loaded.babyTalk = usualBabyTalk;
     }
+    for (const auto& [tag, letters] : {std::pair{"vocab_vowels", &loaded.vowels},
+                                       std::pair{"vocab_consonants", &loaded.consonants}}) {
+        if (catalogue.FindTag(tag).value_or(0) > 0) *letters = catalogue.Get(tag, 0);
+    }
     for (std::size_t i = 0; i < decisions; ++i) {
         const std::int32_t index = std::int32_t(i);
         loaded.actionScripts[i] = ToInt32(catalogue.Get("Action Script To Neuron Mappings", index));
@@ -63,6 +72,12 @@ bool CreatureTables::Load() {
             ToInt32(catalogue.Get("Decision Offsets to Expected Agent Script", index));
         loaded.decisionOfActionScript[loaded.actionScripts[i]] = index;
     }
+    loaded.edition = tables.edition + 1;
     tables = std::move(loaded);
+    for (const AgentHandle& creature : AgentManager::Instance().GetCreatures()) {
+        if (!creature.IsLive()) continue;
+        creature.GetCreatureReference().GetSensoryFaculty().FitCategories();
+        creature.GetCreatureReference().GetLinguisticFaculty().FitCategories();
+    }
     return true;
 }

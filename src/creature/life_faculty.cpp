@@ -1,12 +1,14 @@
 #include "creature/life_faculty.h"
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
 #include "agents/script_event.h"
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
 #include "creature/history.h"
 #include "creature/monitor.h"
 #include "creature/motor_faculty.h"
+#include "creature/sensory_faculty.h"
 #include "world/world.h"
 
 float* LifeFaculty::GetLocusAddress(const LocusName& name) {
@@ -122,6 +124,9 @@ void LifeFaculty::Die(Cause cause) {
     // The script of what it dropped may have done the rest.
     if (state == dead || !self.IsLive()) return;
 
+    for (const AgentHandle& other : AgentManager::Instance().GetCreatures()) {
+        if (other.IsLive()) other.GetCreatureReference().GetSensoryFaculty().ForgetDead(self);
+    }
     if (state == alert) LeaveAlertness();
     if (state == dreaming) creature->GetBrain().SetDreaming(false);
     if (monitor) monitor->lifeChangeCause = cause;

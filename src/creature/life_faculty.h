@@ -18,7 +18,7 @@ public:
     };
     static constexpr std::int32_t senile = 6;  // the last of seven stages; who ages then, dies
     // What a monitor is told of a change of state that the body brings about.
-    enum Cause : std::int32_t { unknown = -1, deathLocusRose = 3, age = 4 };
+    enum Cause : std::int32_t { unknown = -1, nameWasSaid = 2, deathLocusRose = 3, age = 4 };
 
     void Update() override;
     float* GetLocusAddress(const LocusName& name) override;

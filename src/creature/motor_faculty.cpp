@@ -22,22 +22,22 @@ constexpr std::int32_t firstAction = 16;
 constexpr std::int32_t firstActionOnCreature = 32;
 constexpr std::int32_t firstInvoluntaryAction = 64;
 
-bool NeedsIt(std::int32_t decision) {
-    return (decision >= 1 && decision <= 6) || decision == 12 || decision == 13;
-}
-
-std::int32_t DecisionOfNeuron(std::int32_t neuron) {
-    const auto place = static_cast<std::size_t>(neuron);
-    return place < CreatureTables::decisions ? CreatureTables::Instance().actionScripts[place]
-                                             : MotorFaculty::none;
-}
-
 bool CanBeSmelled(std::int32_t category) {
     const auto& smells = AgentManager::Instance().caCategories;
     return std::find(smells.begin(), smells.end(), category) != smells.end();
 }
 
 }  // namespace
+
+bool MotorFaculty::NeedsIt(std::int32_t decision) {
+    return (decision >= 1 && decision <= 6) || decision == 12 || decision == 13;
+}
+
+std::int32_t MotorFaculty::DecisionOfNeuron(std::int32_t neuron) {
+    const auto place = static_cast<std::size_t>(neuron);
+    return place < CreatureTables::decisions ? CreatureTables::Instance().actionScripts[place]
+                                             : none;
+}
 
 float* MotorFaculty::GetLocusAddress(const LocusName& name) {
     if (name.organ != LocusName::creature || name.tissue != LocusName::sensorimotor) return nullptr;

@@ -20,6 +20,10 @@ public:
         std::uint8_t latency = 0;  // updates during which it can't happen again
     };
 
+    // Whether it is done to somebody or something.
+    static bool NeedsIt(std::int32_t decision);
+    static std::int32_t DecisionOfNeuron(std::int32_t neuron);
+
     void Update() override;
     float* GetLocusAddress(const LocusName& name) override;
     PERSISTENT_MEMBERS(MotorFaculty)

@@ -1,17 +1,207 @@
 #include "creature/sensory_faculty.h"
 
-#include "agents/agent.h"
-#include "creature/creature_tables.h"
+#include <cmath>
 
-std::int32_t SensoryFaculty::GetCategoryIdOfAgent(const AgentHandle& handle) {
-    if (!handle.IsLive()) return -1;
-    const Agent& agent = handle.GetAgentReference();
-    if (agent.categoryOverride >= 0) return agent.categoryOverride;
-    return CreatureTables::Instance().FindCategory(agent.GetClassifier());
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "creature/biochemistry/biochemistry.h"
+#include "creature/brain/brain.h"
+#include "creature/creature.h"
+#include "creature/kinship.h"
+#include "creature/life_faculty.h"
+#include "creature/music_faculty.h"
+#include "foundation/catalogue.h"
+#include "foundation/numbers.h"
+#include "map/map.h"
+#include "world/world.h"
+
+SensoryFaculty::SensoryFaculty() {
+    const Catalogue& catalogue = Catalogue::Instance();
+    constexpr const char* tag = "drive_chemical_numbers";
+    const std::int32_t count = catalogue.GetCount(tag);
+    for (std::int32_t drive = 0; drive < count; ++drive)
+        driveChemicals.push_back(ToInt32(catalogue.Get(tag, drive)));
+    FitCategories();
 }
 
+void SensoryFaculty::ReleaseReferences() {
+    agentsInMind.clear();
+    acquaintances.clear();
+    for (Stimulus& row : stimulusTable)
+        row.from = row.to = nullptr;
+}
+
+Agent& SensoryFaculty::GetSelf() const {
+    return agent->GetSelfHandle().GetAgentReference();
+}
+
+float SensoryFaculty::GetWidthBetween(const Agent& other) const {
+    return std::abs(World::Current()->GetMap().ShortestDeltaX(
+        agent->GetCentre(), other.GetCentre(), agent->GetPosition().x, other.GetPosition().x));
+}
+
+// ---- Updates ------------------------------------------------------------------------------------
+
+void SensoryFaculty::Update() {
+    for (Acquaintance& known : acquaintances)
+        known.agent.IsValid();  // drops the dead
+    if (creature->GetLifeFaculty().GetState() != LifeFaculty::alert) return;
+    AgentManager::Instance().CollectNearAgents(GetSelf(), nearAgents);
+    if (creature->GetBrain().enabled) FeelSituation();
+    LookAtIt();
+    FeelDrives();
+    Smell();
+    LookAround();
+    ChooseAgentsInMind();
+    for (std::int32_t category = 0; std::cmp_less(category, agentsInMind.size()); ++category) {
+        if (agentsInMind[static_cast<std::size_t>(category)].IsValid())
+            AddDirectionInputs(category);
+    }
+    introducedThisUpdate = false;
+}
+
+void SensoryFaculty::FeelSituation() {
+    const LifeFaculty& life = creature->GetLifeFaculty();
+    const float range = agent->GetRange();
+    const float mate = FindNearestMate();
+    constexpr std::int32_t threat = 10;
+    const float feelings[] = {
+        static_cast<float>(life.GetStage()) / 7,
+        agent->GetCarrier().IsLive() ? 1.0f : 0.0f,
+        agent->GetCarried().IsLive() ? 1.0f : 0.0f,
+        agent->GetMovementState() == Movement::carried ? 1.0f : 0.0f,
+        agent->IsAtRest() ? 0.0f : 1.0f,
+        mate < range ? (range - mate) / range : 0.0f,
+        creature->GetMusicFaculty().CalculateMood(),
+        creature->GetDriveLevel(threat),
+        agent->GetSelfHandle() == World::Current()->GetSelectedCreature() ? 1.0f : 0.0f};
+    Lobe& lobe = creature->GetBrain().GetLobeFromToken("situ");
+    std::int32_t neuron = 0;
+    for (const float feeling : feelings)
+        lobe.AddInput(neuron++, feeling);
+}
+
+// How far away the next creature of the other sex and the same genus is.
+float SensoryFaculty::FindNearestMate() const {
+    const std::int32_t wanted = creature->GetLifeFaculty().sex == 1 ? 2 : 1;
+    const std::int32_t genus = agent->GetGenus();
+    float best = agent->GetRange() + 1;
+    for (Agent* other : nearAgents) {
+        if (!other->HasType(creatureAgentBit) || (genus != 0 && other->GetGenus() != genus))
+            continue;
+        if (static_cast<Creature*>(other)->GetLifeFaculty().sex != wanted) continue;
+        const float distance = GetWidthBetween(*other);
+        if (distance < best && agent->CanSee(other)) best = distance;
+    }
+    return best;
+}
+
+void SensoryFaculty::LookAtIt() {
+    const AgentHandle it = creature->GetItAgent();
+    if (!it.IsLive()) return;
+    Agent& seen = it.GetAgentReference();
+    Lobe& lobe = creature->GetBrain().GetLobeFromToken("detl");
+    constexpr float near = 128;
+    const float distance = GetWidthBetween(seen);
+    if (distance < near) lobe.AddInput(2, (255 - 2 * distance) / 255);
+    if (seen.GetMovementState() == Movement::carried) {
+        lobe.AddInput(seen.GetCarrier() == agent->GetSelfHandle() ? 0 : 1, 1);
+    }
+    lobe.AddInput(8, (seen.GetWidth() + seen.GetHeight()) / 500);
+    lobe.AddInput(9, seen.GetEmissionAmount());
+    if (!seen.IsAtRest()) lobe.AddInput(10, 1);
+    if (!seen.HasType(creatureAgentBit)) return;
+
+    const CreatureFacultyInterface& other = static_cast<Creature&>(seen);
+    lobe.AddInput(3, 1);
+    if (IsParentOf(other, *creature)) lobe.AddInput(5, 1);
+    if (IsParentOf(*creature, other)) lobe.AddInput(6, 1);
+    if (AreSiblings(other, *creature)) lobe.AddInput(4, 1);
+    const Classifier& own = agent->GetClassifier();
+    const Classifier& its = seen.GetClassifier();
+    if (its.family == own.family && its.genus == own.genus && its.species != own.species) {
+        lobe.AddInput(7, 1);
+    }
+}
+
+void SensoryFaculty::FeelDrives() {
+    Lobe& lobe = creature->GetBrain().GetLobeFromToken("driv");
+    for (std::int32_t drive = 0; drive < CreatureFacultyInterface::driveCount; ++drive)
+        lobe.AddInput(drive, creature->GetDriveLevel(drive));
+}
+
+// ---- Smells -------------------------------------------------------------------------------------
+
+// Smells are both chemicals and what the brain takes for agents of some category.
+void SensoryFaculty::Smell() {
+    constexpr std::int32_t smells = 20;
+    constexpr std::int32_t firstChemical = 165;
+    const std::int32_t room = FindRoomUnderFoot();
+    if (room < 0) return;
+    const Map& map = World::Current()->GetMap();
+    const Agent& self = GetSelf();
+    const std::int32_t ownCategory = GetCategoryIdOfAgent(agent->GetSelfHandle());
+    Biochemistry& chemistry = creature->GetBiochemistry();
+    Lobe& lobe = creature->GetBrain().GetLobeFromToken("smel");
+    const CreatureMonitor::SourceScope source(monitor, {ChemicalChangeSource::smell});
+    for (std::int32_t ca = 0; ca < smells; ++ca) {
+        float value = 0;
+        map.GetRoomCA(room, ca, value);
+        chemistry.SetLevel(firstChemical + ca, value);
+        const std::int32_t category = AgentManager::Instance().caCategories[std::size_t(ca)];
+        if (category < 0) continue;
+        // Nobody smells himself.
+        std::int32_t ownRoom = -1;
+        if (category == ownCategory && GetSelf().FindCurrentRoom(ownRoom)) {
+            map.GetRoomCAWithoutEmitter(ownRoom, self.emission.ca, self.emission.amount, value);
+        }
+        lobe.AddInput(category, value);
+    }
+}
+
+std::int32_t SensoryFaculty::FindRoomUnderFoot() const {
+    const Map& map = World::Current()->GetMap();
+    const Vector2 foot = creature->GetDownFootPosition();
+    const std::int32_t metaRoom = map.GetMetaRoomIDForPoint(agent->GetCentre());
+    const MetaRoom* around = map.GetMetaRoom(metaRoom);
+    return around && around->wraps ? map.GetRoomIDForPointInMetaRoom(metaRoom, foot)
+                                   : map.GetRoomIDForPoint(foot);
+}
+
+// ---- Saving -------------------------------------------------------------------------------------
+
+namespace {
+
+// In the archive each member of the acquaintances stands in a list of its own.
+template <class Record, class Member, class Each>
+void DescribeColumn(Record& r, std::vector<SensoryFaculty::Acquaintance>& list,
+                    Member SensoryFaculty::Acquaintance::*member, Each each) {
+    auto count = static_cast<std::int32_t>(list.size());
+    r.Int(count);
+    for (std::int32_t i = 0; i < count; ++i) {
+        if (std::cmp_equal(i, list.size())) list.emplace_back();
+        each(list[static_cast<std::size_t>(i)].*member);
+    }
+}
+
+}  // namespace
+
+// The number of categories isn't there: a world has to be read with those that it was saved with.
 template <class Record>
 void SensoryFaculty::Describe(Record& r) {
     DescribeFaculty(r);
+    for (AgentHandle& inMind : agentsInMind)
+        r.Value(inMind);
+    for (Stimulus& row : stimulusTable)
+        row.Describe(r);
+    DescribeColumn(r, acquaintances, &Acquaintance::agent, [&](auto& known) { r.Value(known); });
+    DescribeColumn(r, acquaintances, &Acquaintance::name, [&](auto& name) { r.Text(name); });
+    DescribeColumn(r, acquaintances, &Acquaintance::age, [&](auto& age) { r.Int(age); });
+    r.Int(introducedThisUpdate);
+    r.Since(20).List(categoryAlgorithms, [](Record& each, auto& choice) { each.Int(choice); });
+    if (categoryAlgorithms.size() != agentsInMind.size()) {
+        throw VivarionsArchive::Exception(
+            "A creature in the archive knows other categories of agents than the catalogue");
+    }
 }
 PERSISTENT_RECORD(SensoryFaculty)

@@ -2,27 +2,164 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "creature/faculty.h"
 #include "creature/stimulus.h"
+#include "foundation/geometry.h"
 
-// What a creature sees, feels and smells.
+class Agent;
+class HeardSentence;
+struct StimulusEvent;
+
+// What became of a stimulus that changes a drive.
+struct DriveChangeResult {
+    enum Code : std::int32_t {
+        plainChemical = 1,  // by the stimulus itself
+        notToLearn = 2,     // by its sender
+        notADrive = 3,
+        noSender = 4,
+        learnt = 5,
+        learntAsleep = 6,
+        // Where creatures learn only from what they meant to do:
+        otherAction = 7,
+        otherAgent = 8,
+        otherActionAndAgent = 9
+    };
+    std::int32_t code = 0;
+    std::int32_t drive = -1;
+    std::int32_t expectedScript = -1;
+    std::int32_t actualScript = -1;
+};
+
+// What a creature sees, feels and smells. With every update it tells the brain how things stand.
+//
+// Creatures think of categories of agents, such as toys. For each they have one agent in mind that
+// stands for all; how it is chosen depends on the category. Other creatures and the hand they also
+// remember one by one, as friends or foes.
 class SensoryFaculty : public Faculty {
 public:
+    // Reads from the catalogue which chemical goes with each drive, and throws when that is
+    // missing.
+    SensoryFaculty();
     PERSISTENT_MEMBERS(SensoryFaculty)
+
+    void Update() override;
+    void ReadFromGenome(Genome& genome) override;
+    void ReleaseReferences() override;
+
+    // ---- Categories of agents -------------------------------------------------------------------
 
     // As what creatures take an agent: the one that it was given, or else that of its class. -1
     // for none. Those that scripts give may lie outside the table of categories.
     static std::int32_t GetCategoryIdOfAgent(const AgentHandle& agent);
+    // After the table has changed: old categories keep what they had.
+    void FitCategories();
 
     // The agent that the creature has in mind for a category, or null.
     AgentHandle GetAgentInMind(std::int32_t category) const {
         const auto place = static_cast<std::size_t>(category);
-        return place < agentsInMind.size() ? agentsInMind[place] : AgentHandle();
+        return place < agentsInMind.size() && agentsInMind[place].IsLive() ? agentsInMind[place]
+                                                                           : AgentHandle();
     }
+    // Takes an agent in mind that it can see, or a creature that it hears. Both return the agent's
+    // category, or -1 when it can't be noticed.
+    std::int32_t NoticeAgent(const AgentHandle& noticed);
+    std::int32_t TurnAttentionToSpeaker(const AgentHandle& speaker);
 
-    std::vector<AgentHandle> agentsInMind;     // by category
+    std::vector<AgentHandle> agentsInMind;  // by category
+    // How the agent in mind is chosen, by category. Other numbers stand for the first.
+    enum Choice : std::int32_t { nearest, anyOne, nearestInRoom, nearestToGround, anyNear };
+    std::vector<std::int32_t> categoryAlgorithms;
+
+    // ---- Friends and foes -----------------------------------------------------------------------
+
+    // Somebody whom the creature knows, by the neuron that stands for him. When he has left, the
+    // name stays, in case he comes back.
+    struct Acquaintance {
+        AgentHandle agent;
+        std::string name;      // his moniker; of the hand, the world's identifier
+        std::int32_t age = 0;  // of the creature when they met
+    };
+    // Before the creature meets anybody: the brain says how many it can know.
+    void SizeFriendOrFoeTables();
+    std::int32_t FindAcquaintance(const AgentHandle& agent) const;  // -1 for a stranger
+    // What the creature thinks of somebody: whether it likes him, and a second look at that. 0
+    // and 0 for strangers.
+    std::pair<float, float> GetFriendOrFoeOpinion(const AgentHandle& agent);
+    // The brain is to learn from what just happened what to think of him.
+    void LearnAbout(const AgentHandle& known);
+    void ForgetDead(const AgentHandle& dead);
+    // For one that has come into a world: it and those who are there know each other again.
+    void MeetAgain();
+
+    std::vector<Acquaintance> acquaintances;
+
+    // ---- Stimuli --------------------------------------------------------------------------------
+
+    // Something happens to the creature: what that does to it stands in its own table.
+    void SendStimulusFromTable(const AgentHandle& from, std::int32_t number,
+                               std::int32_t scriptNumber = -1, float strength = 1,
+                               bool noLearning = false);
+    // Applies a stimulus as it is. Whatever sentence comes with it is understood first.
+    void HearSentence(const Stimulus& stimulus, HeardSentence& sentence);
+    // Changes a chemical; when it is that of a drive, the brain learns from it.
+    DriveChangeResult ApplyDriveChange(std::int32_t chemical, float change,
+                                       std::int32_t scriptNumber, const AgentHandle& from);
+
     std::array<Stimulus, 99> stimulusTable;    // what each numbered stimulus does to this creature
     std::vector<std::int32_t> driveChemicals;  // by drive
+
+private:
+    // An agent in sight, with what decides its place among the others.
+    struct SeenAgent {
+        std::int32_t category;
+        std::uint64_t serial;
+        Agent* agent;
+    };
+    using Seen = std::span<const SeenAgent>;  // never empty where one is to be chosen
+
+    static std::int32_t GetCategoryIdOfAgent(Agent& agent);
+    Agent& GetSelf() const;
+    float GetWidthBetween(const Agent& other) const;  // how far away, left or right
+
+    // Steps of an update
+    void FeelSituation();
+    float FindNearestMate() const;
+    void LookAtIt();
+    void FeelDrives();
+    void Smell();
+    std::int32_t FindRoomUnderFoot() const;
+    void LookAround();
+    void ChooseAgentsInMind();
+    void ChooseAgentInMind(std::int32_t category, Seen seen);
+    Agent* ChooseNearest(Seen seen) const;
+    Agent* ChooseNearestInRoom(Seen seen) const;
+    Agent* ChooseNearestToGround(Seen seen) const;
+    Agent* ChooseAnyOne(Seen seen, const AgentHandle& before) const;
+    Agent* ChooseAnyNear(Seen seen, const AgentHandle& before) const;
+    bool CanNotice(const AgentHandle& noticed) const;
+    bool TakeInMind(std::int32_t category, const AgentHandle& noticed);  // false: nothing new
+    void AddDirectionInputs(std::int32_t category);
+
+    void IntroduceToFriendOrFoe(const AgentHandle& met);
+    std::int32_t FindFreeAcquaintance() const;
+    void JudgeByKinship(std::int32_t place, const AgentHandle& met);
+    void ExpectGoodAndBad(std::int32_t category);
+
+    bool WakeByName(const std::string& heard);
+    void HearNounAndVerb(const Stimulus& stimulus);
+    void TakeChemicals(const Stimulus& stimulus, StimulusEvent& report);
+    // Whether it comes from what the creature is doing, where that matters.
+    bool IsOwnDoing(DriveChangeResult& result, std::int32_t scriptNumber,
+                    const AgentHandle& from) const;
+    std::int32_t FindDriveOfChemical(std::int32_t chemical) const;  // -1 for none
+
+    bool introducedThisUpdate = false;  // a creature gets to know one at a time
+    // These keep their memory from one update to the next.
+    std::vector<Agent*> nearAgents;
+    std::vector<SeenAgent> seenAgents;  // by category, the newest first
 };

@@ -7,7 +7,6 @@
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "creature/skeletal_creature.h"
-#include "creature/stimulus.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "map/map.h"
@@ -142,11 +141,7 @@ std::int32_t SkeletalCreature::StartTouchingIt(bool faceFront) {
 
 // From the creature's own table of what things feel like.
 void SkeletalCreature::SendOwnStimulus(std::int32_t number) {
-    Stimulus stimulus;
-    stimulus.stimulusNumber = number;
-    stimulus.deliveryMode = Stimulus::target;
-    stimulus.from = stimulus.to = this;
-    ReceiveStimulus(stimulus);
+    GetSensoryFaculty().SendStimulusFromTable(this, number);
 }
 
 // ---- Following a smell --------------------------------------------------------------------------

@@ -1,7 +1,12 @@
 #include "creature/stimulus.h"
 
+#include <algorithm>
+
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "creature/biochemistry/biochemistry.h"
+#include "creature/heard_sentence.h"
+#include "foundation/record.h"
 #include "map/map.h"
 #include "world/world.h"
 
@@ -42,9 +47,46 @@ bool Receives(Agent& creature, const Stimulus& stimulus) {
 void DeliverStimulus(const Stimulus& stimulus) {
     // What a creature does about it may end or make others.
     const std::vector<AgentHandle> creatures = AgentManager::Instance().GetCreatures();
+    HeardSentence sentence(stimulus.sentence);
     for (const AgentHandle& creature : creatures) {
         if (!creature.IsLive()) continue;
         Agent& receiver = creature.GetAgentReference();
-        if (Receives(receiver, stimulus)) receiver.ReceiveStimulus(stimulus);
+        if (Receives(receiver, stimulus)) receiver.ReceiveStimulus(stimulus, sentence);
     }
 }
+
+std::int32_t ChemicalFromGeneByte(std::int32_t number) {
+    constexpr std::int32_t drives = 108;
+    constexpr std::int32_t firstDriveChemical = 148;
+    const std::int32_t chemical =
+        number < drives ? number + firstDriveChemical : number - drives + 1;
+    return number != 255 && Chemicals::Exists(chemical) ? chemical : 0;
+}
+
+template <class Record>
+void Stimulus::Describe(Record& r) {
+    r.Int(stimulusNumber);
+    r.Short(deliveryMode);
+    r.Int(scriptNumber);
+    r.Value(from);
+    r.Value(to);
+    r.FiniteFloat(nounStim);
+    r.FiniteFloat(verbStim);
+    r.Int(nounId);
+    r.Int(verbId);
+    r.Text(sentence);
+    r.Byte(features);
+    for (std::size_t i = 0; i < chemical.size(); ++i) {
+        r.Int(chemical[i]);
+        r.FiniteFloat(amount[i]);
+    }
+    r.FiniteFloat(strength);
+    r.Int(noLearning);
+    if constexpr (Record::Reading()) {
+        if (!(features & hasVerb)) verbStim = 0;
+        if (!std::ranges::all_of(chemical, Chemicals::Exists))
+            throw VivarionsArchive::Exception("A creature in the archive has a damaged stimulus");
+    }
+}
+template void Stimulus::Describe(SaveRecord&);
+template void Stimulus::Describe(LoadRecord&);

@@ -9,12 +9,23 @@
 // Something that happens to a creature: it is patted, it eats, it hears a sentence.
 struct Stimulus {
     enum Delivery : std::int32_t { nobody = -1, hearing = 0, seeing = 1, touching = 2, target = 3 };
+    enum Feature : std::uint8_t {
+        scalesInputs = 1,     // together with the next but one: strength counts for noun and verb
+        reachesSleepers = 4,  // at half strength
+        hasVerb = 8,          // and is about the agent that it comes from
+        isPlainChemical = 16  // and the next three bits, for each chemical: teaches nothing
+    };
+
+    // What a creature's own table says of a numbered stimulus.
+    template <class Record>
+    void Describe(Record& record);
 
     std::int32_t stimulusNumber = -1;  // a row of the creature's own table; -1: a sentence
     std::int32_t deliveryMode = nobody;
     std::int32_t scriptNumber = -1;  // the event whose script sends it
     AgentHandle from;
     AgentHandle to;  // for the last mode
+    // What the brain hears. Above 1 it has no choice.
     float nounStim = 0;
     float verbStim = 0;
     std::int32_t nounId = -1;  // the category of agents that it is about
@@ -30,3 +41,6 @@ struct Stimulus {
 
 // Hands it to all creatures that can receive it. Who hears something depends on his own range.
 void DeliverStimulus(const Stimulus& stimulus);
+
+// The chemical that genes and scripts mean by a number: drives come first, and 255 is none.
+std::int32_t ChemicalFromGeneByte(std::int32_t number);

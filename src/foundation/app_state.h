@@ -92,7 +92,7 @@ struct AppState {
 
     // Debugging aids of the keyboard
     bool skeletonDoubleSpeed = false;
-    bool attentionHighlight = false;
+    bool attentionHighlight = false;  // frames what creatures have in mind
     int32_t permissionHighlight = 0;
     int32_t mapLinePlane = 9998;
 };

@@ -8,7 +8,9 @@ namespace {
 class Listener : public Agent {
 public:
     Listener() { typeBits = agentBit | creatureAgentBit; }
-    void ReceiveStimulus(const Stimulus& stimulus) override { heard = stimulus.sentence; }
+    void ReceiveStimulus(const Stimulus& stimulus, HeardSentence&) override {
+        heard = stimulus.sentence;
+    }
     std::string heard;
 };
 

@@ -20,6 +20,9 @@ inline constexpr std::size_t count = 256;
 inline constexpr std::int32_t energy = 35;
 inline constexpr std::int32_t spentEnergy = 36;
 inline constexpr std::int32_t injury = 127;
+inline bool Exists(std::int32_t chemical) {
+    return chemical >= 0 && static_cast<std::size_t>(chemical) < count;
+}
 }  // namespace Chemicals
 
 // The nearest value from 0 to 1; no number at all gives 0.

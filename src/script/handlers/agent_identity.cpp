@@ -1,4 +1,7 @@
+#include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
+#include "creature/creature_faculty_interface.h"
+#include "creature/linguistic_faculty.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 
@@ -98,4 +101,17 @@ HELP(AgentHandlers, StringRV_HAND) =
     "Returns what creatures call the hand (@#PNTR@).  The @#HAND@ command sets it.";
 void AgentHandlers::StringRV_HAND(VEXOMachine&, std::string& result) {
     result = PointerAgentHandle.GetPointerAgentReference().handName;
+}
+
+HELP(AgentHandlers, Command_HAND) =
+    "Names the hand (@#PNTR@).  Creatures that call it by its old name take up the new one.";
+void AgentHandlers::Command_HAND(VEXOMachine& machine) {
+    const std::string name = machine.FetchString();
+    std::string& current = PointerAgentHandle.GetPointerAgentReference().handName;
+    if (name == current) return;
+    for (const AgentHandle& creature : AgentManager::Instance().GetCreatures()) {
+        if (creature.IsLive())
+            creature.GetCreatureReference().GetLinguisticFaculty().RenameHand(current, name);
+    }
+    current = name;
 }

@@ -11,6 +11,12 @@ inline Creature& RequireCreatureTarg(VEXOMachine& machine) {
     return machine.GetTarg().GetCreatureAgentReference();
 }
 
+// The event that the running script answers, or -1.
+inline std::int32_t GetRunningEvent(const VEXOMachine& machine) {
+    const ScriptHandle& script = machine.GetScript();
+    return script ? static_cast<std::int32_t>(script->classifier.event) : -1;
+}
+
 // What a new creature comes from. It is checked behind the last operand of the command.
 inline CreatureOrigin FetchCreatureOrigin(VEXOMachine& machine) {
     CreatureOrigin origin;

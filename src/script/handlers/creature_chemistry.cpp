@@ -15,9 +15,7 @@ Biochemistry& RequireChemistry(VEXOMachine& machine) {
 }
 
 std::int32_t RequireChemical(std::int32_t chemical) {
-    if (chemical < 0 || static_cast<std::size_t>(chemical) >= Chemicals::count) {
-        VEXOMachine::ThrowRunError(RunError::NoChemical);
-    }
+    if (!Chemicals::Exists(chemical)) VEXOMachine::ThrowRunError(RunError::NoChemical);
     return chemical;
 }
 

@@ -1,6 +1,10 @@
 // What a creature feels, attends to and does.
 
+#include "creature/biochemistry/biochemistry.h"
+#include "creature/monitor.h"
 #include "creature/motor_faculty.h"
+#include "creature/sensory_faculty.h"
+#include "foundation/app_state.h"
 #include "foundation/random.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
@@ -49,6 +53,51 @@ AgentHandle CreatureHandlers::AgentRV_IITT(VEXOMachine& machine) {
     return RequireCreatureTarg(machine).GetItAgent();
 }
 
+HELP(CreatureHandlers, AgentRV_SEEN) =
+    "Returns the agent of a category (see @#CATI@) that the creature @#TARG@ has in mind, or "
+    "@#NULL@.  That is the one it would act on if it attended to the category.";
+AgentHandle CreatureHandlers::AgentRV_SEEN(VEXOMachine& machine) {
+    RequireCreatureTarg(machine);
+    const std::int32_t category = machine.FetchInteger();
+    return RequireCreatureTarg(machine).GetSensoryFaculty().GetAgentInMind(category);
+}
+
+namespace {
+
+// Null where there is no such category.
+std::int32_t* FindAlgorithm(VEXOMachine& machine, std::int32_t category) {
+    auto& algorithms = RequireCreatureTarg(machine).GetSensoryFaculty().categoryAlgorithms;
+    const auto place = static_cast<std::size_t>(category);
+    return place < algorithms.size() ? &algorithms[place] : nullptr;
+}
+
+}  // namespace
+
+HELP(CreatureHandlers, Command_CALG) =
+    "Choose how a creature (TARG) decides which particular object in a category to look at.  "
+    "PICK_NEAREST_IN_X_DIRECTION=0, PICK_A_RANDOM_ONE=1, PICK_NEAREST_IN_CURRENT_ROOM=2, "
+    "PICK_NEAREST_TO_GROUND=3, PICK_RANDOM_NEAREST_IN_X_DIRECTION=4.";
+void CreatureHandlers::Command_CALG(VEXOMachine& machine) {
+    const std::int32_t category = machine.FetchInteger();
+    const std::int32_t algorithm = machine.FetchInteger();
+    if (std::int32_t* stored = FindAlgorithm(machine, category)) *stored = algorithm;
+}
+
+HELP(CreatureHandlers, IntegerRV_CALG) =
+    "Returns how the creature @#TARG@ decides which agent of a category to look at: see the "
+    "@#CALG@ command.  -1 when there is no such category.";
+std::int32_t CreatureHandlers::IntegerRV_CALG(VEXOMachine& machine) {
+    const std::int32_t* stored = FindAlgorithm(machine, machine.FetchInteger());
+    return stored ? *stored : -1;
+}
+
+HELP(CreatureHandlers, Command_DSEE) =
+    "Frames all agents that creatures have in mind (1), or none (0).  Those that they attend to "
+    "are red.";
+void CreatureHandlers::Command_DSEE(VEXOMachine& machine) {
+    appState.attentionHighlight = machine.FetchInteger() != 0;
+}
+
 // ---- Drives and other loci ----------------------------------------------------------------------
 
 HELP(CreatureHandlers, FloatRV_DRIV) =
@@ -62,16 +111,41 @@ float CreatureHandlers::FloatRV_DRIV(VEXOMachine& machine) {
     return level;
 }
 
+HELP(CreatureHandlers, Command_DRIV) =
+    "Adjusts a drive of the creature @#TARG@, 0 to 19, by -1.0 to 1.0.  It learns from that, as if "
+    "@#OWNR@ had done it.  Nothing happens without a creature or such a drive.";
+void CreatureHandlers::Command_DRIV(VEXOMachine& machine) {
+    const std::int32_t drive = machine.FetchInteger();
+    const float amount = machine.FetchFloat();
+    if (!machine.GetTarg().IsCreatureAgent()) return;
+    Creature& creature = machine.GetTarg().GetCreatureAgentReference();
+    SensoryFaculty& senses = creature.GetSensoryFaculty();
+    const auto place = static_cast<std::size_t>(drive);
+    if (place >= senses.driveChemicals.size() || !Chemicals::Exists(senses.driveChemicals[place]))
+        return;
+    const std::int32_t chemical = senses.driveChemicals[place];
+    const CreatureMonitor::ScriptScope script(machine);
+    CreatureMonitor* const monitor = creature.GetMonitor();
+    const CreatureMonitor::SourceScope source(monitor,
+                                              script.GetSource(ChemicalChangeSource::scriptDrive));
+    const float& level = creature.GetBiochemistry().levels[static_cast<std::size_t>(chemical)];
+    const float before = level;
+    const DriveChangeResult result =
+        senses.ApplyDriveChange(chemical, amount, GetRunningEvent(machine), machine.GetOwner());
+    if (!monitor) return;
+    monitor->Record(
+        DriveEvent{drive,
+                   chemical,
+                   amount,
+                   level - before,
+                   {result.code, result.drive, result.expectedScript, result.actualScript}});
+}
+
 HELP(CreatureHandlers, IntegerRV_DRVBang) =
     "Returns the number of the drive that is highest in the creature @#TARG@.  Of equal ones it is "
     "the first.";
 std::int32_t CreatureHandlers::IntegerRV_DRVBang(VEXOMachine& machine) {
-    const Creature& creature = RequireCreatureTarg(machine);
-    std::int32_t highest = 0;
-    for (std::int32_t drive = 1; drive < Creature::driveCount; ++drive) {
-        if (creature.GetDriveLevel(drive) > creature.GetDriveLevel(highest)) highest = drive;
-    }
-    return highest;
+    return RequireCreatureTarg(machine).FindHighestDrive();
 }
 
 namespace {
