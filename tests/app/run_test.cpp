@@ -60,7 +60,7 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
         std::vector<std::string> words;
         const char* answer;
     } cases[] = {
-        {{"new: simp 2 13 7 \"nowhere\" 1 0 0"}, "There is no picture file"},
+        {{"new: simp 2 13 7 \"nowhere\" 1 0 0"}, "nowhere.s16\" can't be loaded"},
         {{"outs \"open"}, "closing quote, at '\"open"},
         {{"ject \"toys.vxs\" 2"}, "\nLine 5\n"},
         {{"scrp", "2", "13", "1000", "x"}, "needs four numbers"},
