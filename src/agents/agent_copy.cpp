@@ -19,9 +19,10 @@ public:
 
 }  // namespace
 
-std::string WriteAgentCopy(const AgentHandle& agent, VivarionsArchive::ExportMode mode) {
+std::string WriteAgentCopy(const AgentHandle& agent, VivarionsArchive::ExportMode mode,
+                           int version) {
     std::ostringstream stream;
-    VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
+    VivarionsArchive archive(stream, version);
     archive.SetExportMode(mode);
     archive.WriteObject(&agent.GetAgentReference());
     archive.Finish();
@@ -34,6 +35,9 @@ AgentHandle ReadAgentCopy(const std::string& copy, VivarionsArchive::ExportMode 
     VivarionsArchive archive(stream);
     archive.SetExportMode(mode);
     archive.SetIntoRunningWorld(true);
+    // No agent comes near this.
+    constexpr std::uint64_t mostBytes = 64 << 20;
+    archive.SetSizeLimit(mostBytes);
     try {
         std::unique_ptr<PersistentObject> object = archive.ReadOwnObject<PersistentObject>();
         if (!object) throw VivarionsArchive::Exception("The copy holds no agent");
@@ -47,4 +51,13 @@ AgentHandle ReadAgentCopy(const std::string& copy, VivarionsArchive::ExportMode 
         AgentManager::Instance().DiscardReadAgents(archive);
         throw;
     }
+}
+
+AgentHandle ReadLoneAgent(const std::string& copy) {
+    const AgentHandle handle = ReadAgentCopy(copy, VivarionsArchive::ExportMode::CutOut);
+    Agent& agent = handle.GetAgentReference();
+    agent.BreakLinks();
+    const std::int32_t state = agent.GetMovementState();
+    if (state == Movement::inVehicle || state == Movement::carried) agent.BecomeFree();
+    return handle;
 }

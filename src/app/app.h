@@ -23,7 +23,8 @@ public:
 
     // Sound and music. A game without them goes on silently.
     static void SetUpSound();
-    static void ResetSound();  // between two worlds
+    static void UpdateMusicSystem();  // every 50 ms
+    static void ResetSound();         // between two worlds
     static void CloseSound();
 
     // The world. The first is false when neither the archive nor its backup can be loaded.

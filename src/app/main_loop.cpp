@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <atomic>
+#include <cmath>
 #include <iostream>
 #include <utility>
 
@@ -101,6 +102,7 @@ void MainLoop::Round() {
     HandleEvents();
     UpdateDisplay();
     const bool ticked = RunTicks(elapsed);
+    RunMusic(elapsed);
     if (RequestInterface::Instance().HandleIncoming()) answeredRequest = true;
     const bool isFrameForced =
         answeredRequest &&
@@ -210,6 +212,16 @@ bool MainLoop::RunTicks(double elapsed) {
 void MainLoop::RunTick() {
     App::UpdateApp();
     inputEventQueue.EndTick();
+}
+
+// The music goes by real time, however fast the world runs.
+void MainLoop::RunMusic(double elapsed) {
+    constexpr double interval = 50;
+    if (!appState.running) return;
+    musicTime += elapsed;
+    if (musicTime < interval) return;
+    musicTime = std::fmod(musicTime, interval);
+    if (!appState.worldFailed) App::UpdateMusicSystem();
 }
 
 // Returns whether a frame has reached the screen.

@@ -29,6 +29,7 @@ private:
     void UpdateDisplay();
     bool RunTicks(double elapsed);
     void RunTick();
+    void RunMusic(double elapsed);
     bool Render(bool changed);
     void Sleep(std::uint64_t interval);
     void ReportStall(std::uint64_t renderStart, bool presented) const;
@@ -37,6 +38,7 @@ private:
     std::uint64_t roundStart;
     std::uint64_t endTime = 0;  // when patience ends with a game that was asked to end
     TickPacer tickPacer;
+    double musicTime = 0;  // milliseconds since its last step
     FramePacer framePacer;
     std::uint64_t lastPresent;
     std::uint64_t skippedFrames = 0;  // in a row, because nobody could see them

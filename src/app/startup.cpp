@@ -21,6 +21,8 @@
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "pray/install/pending_updates.h"
+#include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
 #include "script/description.h"
 #include "world/modules.h"
@@ -156,6 +158,9 @@ void WriteSyntaxFiles() {
 bool App::Init() {
     LogStep("In App init");
     if (!BecomeOnlyCopy() || !AreModulesKnown()) return false;
+    // Only now is it sure that no other copy shows what this replaces.
+    PendingAssetUpdates::ApplyAtStartup();
+    InstallBatch::reloadTexts = [] { InitLocalisation(); };
     // Pictures of creatures that a run which was killed has left
     SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
         DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);

@@ -147,6 +147,7 @@ void App::UpdateApp() {
     Profile();
     if (World* const world = World::Current()) {
         world->DeliverMessages();
+        if (appState.tickCount % 20 == 19) world->UpdateMusic(false);
         world->AdvanceTime();
         if (SoundManager::effects && !world->paused) SoundManager::effects->Update();
     }

@@ -38,7 +38,19 @@ Genome::Genome(const std::string& path, std::int32_t itsSex, std::int32_t stage,
     : moniker(itsMoniker), sex(itsSex), variant(itsVariant), lifeStage(stage) {
     constexpr const char* context = "Genome::Genome";
     if (!FileExists(path) || !ReadWholeFile(path, genes)) Fail("genome_error", 0, context, path);
-    if (!genes.starts_with(magic)) Fail("genome_old_dna", 0, context, path);
+    TakeContent(path);
+}
+
+Genome Genome::FromContent(const std::string& content, const std::string& moniker) {
+    Genome genome;
+    genome.moniker = moniker;
+    genome.genes = content;
+    genome.TakeContent(moniker);
+    return genome;
+}
+
+void Genome::TakeContent(const std::string& path) {
+    if (!genes.starts_with(magic)) Fail("genome_old_dna", 0, "Genome::Genome", path);
     genes.erase(0, magic.size());
     end = genes.find(endMarker);
     if (end != std::string::npos) return;

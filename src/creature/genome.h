@@ -79,6 +79,8 @@ public:
     // Throws a GenomeException when the file can't be read, or is none.
     Genome(const std::string& path, std::int32_t itsSex, std::int32_t stage,
            std::int32_t itsVariant, const std::string& itsMoniker);
+    // The same for what was read from a file, to be crossed or copied.
+    static Genome FromContent(const std::string& content, const std::string& moniker);
     // One without genes when the slot is empty.
     static Genome ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slot,
                                          std::int32_t sex, std::int32_t stage,
@@ -134,6 +136,8 @@ public:
 
 private:
     class Crossing;
+
+    void TakeContent(const std::string& path);
 
     std::uint8_t At(std::size_t place) const { return static_cast<std::uint8_t>(genes[place]); }
     std::size_t FindGene(std::size_t from) const;

@@ -97,8 +97,12 @@ bool GenomeStore::LoadSlot(std::int32_t slot, const FilePath& file) {
 
 bool GenomeStore::CloneSlot(std::int32_t slot, const std::string& moniker) {
     if (!CanHold(slot) || !Genome::FilePathFromMoniker(moniker).Exists()) return false;
-    const std::string original = moniker;  // which may stand in the slot that is filled
-    Genome genome = LoadGenome(original);
+    return CloneSlot(slot, LoadGenome(moniker));
+}
+
+bool GenomeStore::CloneSlot(std::int32_t slot, Genome genome) {
+    if (!CanHold(slot)) return false;
+    const std::string original = genome.moniker;
     genome.ForgetParents();
     genome.moniker = GenerateMoniker(original, {}, genome.GetGenus());
     Install(slot, genome, {LifeEvent::cloned, original, {}});

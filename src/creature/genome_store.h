@@ -35,6 +35,7 @@ public:
     // Fills the slot with a copy of a genome, under a new moniker. Also false when there is no such
     // genome.
     bool CloneSlot(std::int32_t slot, const std::string& moniker);
+    bool CloneSlot(std::int32_t slot, Genome genome);
     // Fills the slot with a twin of the child in another slot. Also false when there is none.
     bool CopyTwin(std::int32_t slot, std::int32_t twin, const std::string& mother,
                   const std::string& father);

@@ -52,9 +52,8 @@ void LifeFaculty::Update() {
 // A rule that worlds may have: who runs out of the chemical of life ages.
 bool LifeFaculty::IsStarvedOfLife() {
     constexpr std::int32_t lifeIsNeeded = 2;
-    constexpr std::size_t lifeChemical = 125;
     return born && state != dead && (World::Current()->GetMetabolicFairness() & lifeIsNeeded) &&
-           creature->GetBiochemistry().levels[lifeChemical] < 1.0f / 255.0f;
+           creature->GetBiochemistry().levels[Chemicals::life] < 1.0f / 255.0f;
 }
 
 void LifeFaculty::AgeOnce() {

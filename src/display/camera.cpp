@@ -82,6 +82,13 @@ void Camera::Create(int width, int height, const std::string& name) {
     UpdateViewRect();
 }
 
+void Camera::BackgroundChanged(const Gallery& gallery) {
+    for (Background* background : {&sprite->CurrentBackground(), &sprite->PreviousBackground()}) {
+        if (background->GetGallery() == &gallery) background->UpdateSize();
+    }
+    UpdateViewRect();
+}
+
 bool Camera::ChangeMetaRoom(const std::string& name, const Rect& metaRoom, int x, int y,
                             bool centre) {
     metaRoomChangePending = true;

@@ -14,6 +14,7 @@ class Background;
 class CameraSprite;
 class DrawableObject;
 class EntityImage;
+class Gallery;
 class MetaRoom;
 
 // A view onto the world: a rectangle inside one metaroom, with the metaroom's background behind it.
@@ -53,6 +54,8 @@ public:
     float WrapX(float x, float y) const;
     // To be called when the drawing area or the background has changed its size.
     void UpdateViewRect();
+    // After an install has replaced the file of a background.
+    void BackgroundChanged(const Gallery& gallery);
 
     // The background of that name, in the first form that is there.
     static FilePath FindBackgroundFile(const std::string& name);

@@ -89,6 +89,7 @@ struct AppState {
     float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks
     float wireSnapDistance = 800;
     bool soundsAtMaximumLevel = false;
+    bool midiMusic = false;  // in place of generated music
 
     // Debugging aids of the keyboard
     bool skeletonDoubleSpeed = false;

@@ -154,6 +154,7 @@ void VivarionsArchive::Refill() {
                                    : "CRA0005: zlib inflate error reading compressed stream");
         }
     }
+    if (zlib.total_out > sizeLimit) throw Exception("The archive unpacks to too much");
     plainSize = bufferSize - zlib.avail_out;
     if (plainSize == 0) {
         throw Exception("CRA0006: decompression stream ended before expected");

@@ -59,6 +59,8 @@ public:
     ExportMode GetExportMode() const { return exportMode; }
     void SetIntoRunningWorld(bool running) { intoRunningWorld = running; }
     bool IsIntoRunningWorld() const { return intoRunningWorld; }
+    // For streams from strangers: they may be small and unpack to any size.
+    void SetSizeLimit(std::uint64_t bytes) { sizeLimit = bytes; }
     // Hears how many more bytes of the file were read.
     void SetProgress(std::function<void(std::uint32_t bytes)> callback) {
         progress = std::move(callback);
@@ -198,6 +200,7 @@ private:
     std::ostream* output = nullptr;
     int version = 0;
     bool zlibEnded = false;
+    std::uint64_t sizeLimit = UINT64_MAX;
     bool finished = false;
     std::function<void(std::uint32_t)> progress;
 

@@ -25,8 +25,11 @@ public:
         return static_cast<std::int32_t>(low + span * std::int64_t{Next() >> 17} / 32768);
     }
 
+    // From 0 to nearly 1.
+    static float Part() { return static_cast<float>((Next() >> 16) & ~1u) / 65535.0f; }
+
     static float FloatInRange(float a, float b) {
-        const float part = static_cast<float>((Next() >> 16) & ~1u) / 65535.0f;
+        const float part = Part();
         const float low = std::min(a, b);
         return (std::max(a, b) - low) * part + low;
     }

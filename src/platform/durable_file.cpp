@@ -98,9 +98,13 @@ bool AppendToFile(std::string_view name, std::string_view content) {
 }
 
 bool RenameDurably(std::string_view from, std::string_view to) {
-    if (!RenameFile(from, to)) return false;
-    FlushFolderOf(ResolvePath(to));
-    return true;
+    if (RenameFile(from, to)) {
+        FlushFolderOf(ResolvePath(to));
+        return true;
+    }
+    std::string content;
+    return errno == EXDEV && ReadWholeFile(from, content) && ReplaceFile(to, content) &&
+           DeleteOneFile(from);
 }
 
 bool FlushToDisk(std::string_view name) {

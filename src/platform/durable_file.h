@@ -29,7 +29,8 @@ bool ReplaceFile(std::string_view name, std::string_view content);
 // Adds to the end of a file, or makes it. When that fails, the file is as it was before.
 bool AppendToFile(std::string_view name, std::string_view content);
 
-// A rename that survives a power cut, over a file of the new name if there is one.
+// A rename that survives a power cut, over a file of the new name if there is one. The new name may
+// lie on another disk.
 bool RenameDurably(std::string_view from, std::string_view to);
 // For content that another stream has written and closed.
 bool FlushToDisk(std::string_view name);

@@ -25,10 +25,7 @@ void QuarantinePrayFile(const std::string& file, const std::string& violation) {
     DeleteOneFile(file);
 }
 
-namespace {
-
-// A file that only can't be read or written now stays where it is.
-void Condemn(const PrayException& fault) {
+void CondemnPrayFile(const PrayException& fault) {
     if (fault.IsFaultOfContent()) {
         QuarantinePrayFile(fault.file, fault.what());
     } else if (!fault.file.empty()) {
@@ -36,8 +33,6 @@ void Condemn(const PrayException& fault) {
                             fault.what(), fault.file.c_str());
     }
 }
-
-}  // namespace
 
 // ---- The index ----------------------------------------------------------------------------------
 
@@ -175,7 +170,7 @@ PrayChunkData PrayManager::GetChunk(const std::string& name, const std::string& 
         entry.data =
             std::make_shared<const std::string>(ReadPrayChunk(entry.file, entry.offset, name));
     } catch (const PrayException& fault) {
-        Condemn(fault);
+        CondemnPrayFile(fault);
         throw;
     }
     return entry.data;
@@ -202,16 +197,19 @@ const std::vector<std::string>& PrayManager::ListChunksOfType(const std::string&
     return found != namesByType.end() ? found->second : none;
 }
 
+void PrayManager::RequireNewName(const std::string& name) const {
+    if (CheckChunk(name) == absent) return;
+    throw PrayException("Chunk already exists in PrayManager::AddChunkToFile - " + name,
+                        PrayException::chunkExists);
+}
+
 void PrayManager::AddChunkToFile(const std::string& name, const std::string& type,
                                  const std::string& path, std::string_view data) {
-    if (CheckChunk(name) != absent) {
-        throw PrayException("Chunk already exists in PrayManager::AddChunkToFile - " + name,
-                            PrayException::chunkExists);
-    }
+    RequireNewName(name);
     try {
         AppendToPrayFile(path, PackPrayChunk(name, type, data));
     } catch (const PrayException& fault) {
-        Condemn(fault);
+        CondemnPrayFile(fault);
         throw;
     }
 }

@@ -46,6 +46,8 @@ public:
     // Refuses names that are there already. A new chunk is found after a rescan.
     void AddChunkToFile(const std::string& name, const std::string& type, const std::string& path,
                         std::string_view data);
+    // Throws when it is there already.
+    void RequireNewName(const std::string& name) const;
     // Forgets data that nobody holds any more, or all.
     void PurgeCache(bool force);
 
@@ -83,5 +85,8 @@ private:
     std::unordered_map<std::string, std::vector<std::string>> namesByType;
 };
 
+// What becomes of the file that an exception is about. One that only can't be read or written now
+// stays.
+void CondemnPrayFile(const PrayException& fault);
 // Moves a broken file out of the way, or deletes it when that fails, and tells the log why.
 void QuarantinePrayFile(const std::string& file, const std::string& violation);

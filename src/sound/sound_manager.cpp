@@ -11,6 +11,7 @@
 #include "foundation/crash_handler.h"
 #include "foundation/file_path.h"
 #include "sound/default_music.h"
+#include "sound/midi_music.h"
 
 namespace {
 
@@ -61,6 +62,7 @@ SoundManager::SoundManager() {
 SoundManager::~SoundManager() {
     StopAllSounds();
     if (--managerCount > 0) return;
+    MidiMusic::Stop();
     SDL_CloseAudioDevice(std::exchange(device, 0));
 }
 
@@ -123,7 +125,7 @@ void SoundManager::SetMNGFile(const std::string& name) {
     mungeFile.reset();
     try {
         mungeFile = std::make_unique<MungeFile>(name);
-    } catch (const File::FileException&) {
+    } catch (const BasicException&) {
         throw SoundException("SoundManager::SetMNGFile() failed", 753);
     }
 }

@@ -5,7 +5,7 @@
 #include <vector>
 
 class AgentHandle;
-class LifeHistoryStore;
+class HistoryStore;
 class NetworkInterface;
 class VivarionsArchive;
 
@@ -44,9 +44,10 @@ public:
     // Both are empty when nobody has logged in.
     virtual std::string GetUserId() const = 0;
     virtual std::string GetUserName() const = 0;
-    virtual void UploadHistory(LifeHistoryStore& histories) = 0;
-    // Marks the histories as those of the user who has logged in.
-    virtual void StampHistoryUser(LifeHistoryStore& histories) = 0;
+    virtual void UploadHistory(HistoryStore& histories) = 0;
+    // Marks what has happened in a life so far as the user's who has logged in. False when nobody
+    // has.
+    virtual bool StampHistoryUser(HistoryStore& histories, const std::string& moniker) = 0;
 };
 
 // The modules of this run, in the order of their registration. It doesn't own them.

@@ -15,6 +15,8 @@
 #include "foundation/directory_manager.h"
 #include "map/map.h"
 #include "script/scriptorium.h"
+#include "sound/midi_music.h"
+#include "sound/sound_manager.h"
 #include "world/modules.h"
 
 GameVariables engineVariables;
@@ -121,6 +123,8 @@ void World::ReadEngineGameVars() {
     if (plane.GetKind() == VEXOVar::Kind::Integer)
         appState.mapLinePlane = plane.GetInteger() == 0 ? usualPlane : plane.GetInteger();
     appState.soundsAtMaximumLevel = number("engine_playAllSoundsAtMaximumLevel") != 0;
+    appState.midiMusic = number("engine_usemidimusicsystem") != 0;
+    if (SoundManager::effects) MidiMusic::SetMuted(number("engine_mute") == 1);
     appState.skeletonDoubleSpeed = number("engine_SkeletonUpdateDoubleSpeed") != 0;
     const auto takeFloat = [this](const char* variable, float& target) {
         const VEXOVar& value = GetGameVar(variable);

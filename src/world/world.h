@@ -100,6 +100,16 @@ public:
     bool SetMetaRoom(int id, int transition, int x, int y, bool centre) override;
     bool paused = false;  // WPAU: time and rooms stand still, agents go on
 
+    // ---- Sound ----------------------------------------------------------------------------------
+
+    // Chooses the music for what the player sees, once a second and when the place changes.
+    void UpdateMusic(bool resetHoldOff);
+    std::int32_t musicHoldOff = 0;  // how many more times the music stays as it is
+    // Takes the choices of the game over to the sound managers and the MIDI player.
+    void ApplySoundGameVars();
+    // MUTE: 1 stands for the sound effects, 2 for the music.
+    std::int32_t ToggleMute(std::int32_t kept, std::int32_t turned);
+
     // ---- Variables ------------------------------------------------------------------------------
 
     // Makes the variable when there is none. Throws for an empty name.
@@ -130,6 +140,7 @@ public:
     // creatures that came in, until it is known whether they stay.
     void MarkFileForBasement(const FilePath& file);  // given up
     void MarkFileCreated(const FilePath& file);
+    bool KeepFile(const FilePath& file);  // not given up after all; false when it wasn't
     static std::string GetBasementDirectory();
     static std::string GetPorchDirectory();
     std::vector<std::string> porchImports;
@@ -155,6 +166,8 @@ private:
     void LetGoOfPictures(const Gallery& gallery) override;
     void FindPicturesAgain(Gallery& gallery) override;
 
+    std::string GetRoomMusic(Vector2 point) const;
+    std::string ChooseMusic() const;
     void MakeFirstPlace();
     void ReadArchive(const std::string& file, LoadOptions options);
     void BeginWithoutArchive();

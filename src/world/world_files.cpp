@@ -164,6 +164,7 @@ void World::BeginWithoutArchive() {
 
 void World::FinishLoading() {
     ReadEngineGameVars();
+    ApplySoundGameVars();
     appState.refreshView = true;
     const VEXOVar& zero = VEXOVar::NoParameter;
     AgentManager::Instance().ExecuteScriptOnAllAgents(ScriptEvent::worldLoaded,

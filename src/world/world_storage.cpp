@@ -81,11 +81,14 @@ void World::MarkFileForBasement(const FilePath& file) {
     if (file.Exists()) filesGivenUp.push_back(file);
 }
 
-void World::MarkFileCreated(const FilePath& file) {
-    if (!file.Exists()) return;
+bool World::KeepFile(const FilePath& file) {
     const bool wasGivenUp = Remove(filesGivenUp, file);
     const bool wasForAttic = Remove(filesForAttic, file);
-    if (wasGivenUp || wasForAttic) return;
+    return wasGivenUp || wasForAttic;
+}
+
+void World::MarkFileCreated(const FilePath& file) {
+    if (!file.Exists() || KeepFile(file)) return;
     filesCreated.push_back(file);
     WriteList(GetBasementDirectory() + listName, filesCreated);
 }

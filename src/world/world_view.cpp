@@ -52,6 +52,7 @@ bool World::SetMetaRoom(int id, int transition, int x, int y, bool centre) {
             {leftEdge, top, leftEdge + whole(room->width) - 1, top + whole(room->height) - 1}, x, y,
             transition, centre);
     }
+    UpdateMusic(true);
     if (id != previous) {
         AgentManager::Instance().QueueGlobalEvent(ScriptEvent::metaRoomChanged, VEXOVar(),
                                                   VEXOVar(id), VEXOVar(previous));

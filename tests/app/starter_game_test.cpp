@@ -15,7 +15,7 @@ class StarterGame : public RunningGame {
 public:
     StarterGame() {
         const std::filesystem::path content = SourceFolder() + "/content/starter";
-        for (const char* part : {"Backgrounds", "Bootstrap", "Images", "user.cfg"}) {
+        for (const char* part : {"Backgrounds", "Bootstrap", "Images", "Sounds", "user.cfg"}) {
             std::filesystem::copy(content / part, Path(part),
                                   std::filesystem::copy_options::recursive |
                                       std::filesystem::copy_options::overwrite_existing);

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "support/game_folder.h"
+#include "support/temporary_folder.h"
 
 // A WAV file of 16 bits and one channel.
 inline std::string MakeWav(int rate, int frames, const std::function<double(int)>& sample) {
@@ -33,20 +33,40 @@ inline std::string MakeWav(int rate, int frames, const std::function<double(int)
     return wav;
 }
 
-// A game whose sound goes to a file, as it leaves the mixer. It has a sound "level", a tenth of a
-// second of the constant 0.25, and one of five minutes, "long".
-class RecordedSound : public GameFolder {
+// A music file: its script, hidden as the engine expects it, and its samples.
+inline std::string MakeMungeFile(std::string script, const std::vector<std::string>& wavs) {
+    for (std::size_t i = 0; i < script.size(); ++i)
+        script[i] = static_cast<char>(script[i] ^ (0x56 + 0x49 * i));
+    std::string index = "free", parts;
+    const auto add = [&](const std::string& part) {
+        const std::size_t offset = 4 + 8 * (wavs.size() + 1) + parts.size();
+        for (const auto value : {offset, part.size()}) {
+            const auto number = static_cast<std::uint32_t>(value);
+            index.append(reinterpret_cast<const char*>(&number), sizeof number);
+        }
+        parts += part;
+    };
+    add(script);
+    for (const std::string& wav : wavs)
+        add(wav.substr(16));
+    return index + parts;
+}
+
+// Sends the sound of a game to a file, as it leaves the mixer. The game gets a sound "level", a
+// tenth of a second of the constant 0.25, and one of five minutes, "long".
+class RecordedSound {
 public:
     struct Frame {
         float left, right;
     };
 
-    RecordedSound() {
+    explicit RecordedSound(const TemporaryFolder& game) : folder(game) {
         SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "disk", SDL_HINT_OVERRIDE);
-        SDL_SetHint(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, Path("mix").c_str());
+        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, folder.Path("mix").c_str(),
+                                SDL_HINT_OVERRIDE);
         if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) std::abort();
-        Write("Sounds/level.wav", MakeWav(48000, 4800, [](int) { return 0.25; }));
-        Write("Sounds/long.wav", MakeWav(8000, 2400000, [](int) { return 0.0; }));
+        folder.Write("Sounds/level.wav", MakeLevel());
+        folder.Write("Sounds/long.wav", MakeWav(8000, 2400000, [](int) { return 0.0; }));
     }
     ~RecordedSound() {
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -54,11 +74,24 @@ public:
         SDL_ResetHint(SDL_HINT_AUDIO_DISK_OUTPUT_FILE);
     }
 
+    static std::string MakeLevel() {
+        return MakeWav(48000, 4800, [](int) { return 0.25; });
+    }
+
     // What was mixed since the device was opened.
     std::vector<Frame> GetMix() const {
-        const std::string bytes = Read("mix");
+        const std::string bytes = folder.Read("mix");
         std::vector<Frame> frames(bytes.size() / sizeof(Frame));
         std::memcpy(frames.data(), bytes.data(), frames.size() * sizeof(Frame));
         return frames;
     }
+    // How loud it is now.
+    float GetLevel() const {
+        constexpr int bufferTime = 100;
+        SDL_Delay(bufferTime);
+        return GetMix().back().left;
+    }
+
+private:
+    const TemporaryFolder& folder;
 };

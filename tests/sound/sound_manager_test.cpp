@@ -7,6 +7,7 @@
 
 #include "foundation/app_state.h"
 #include "sound/recorded_sound.h"
+#include "support/game_folder.h"
 
 namespace {
 
@@ -33,7 +34,8 @@ TEST(SoundManager, MixesByVolumeAndPan) {
         {"more than there is room for", 8, {}, 0, 0.99478f, 0.99478f},
     };
     for (const auto& c : cases) {
-        RecordedSound game;
+        GameFolder game;
+        const RecordedSound sound(game);
         {
             SoundManager manager;
             manager.SetVolume(c.master);
@@ -44,7 +46,7 @@ TEST(SoundManager, MixesByVolumeAndPan) {
                 SDL_Delay(5);
         }
         float left = 0, right = 0;
-        for (const auto& frame : game.GetMix()) {
+        for (const auto& frame : sound.GetMix()) {
             left = std::max(left, frame.left);
             right = std::max(right, frame.right);
         }
@@ -54,7 +56,8 @@ TEST(SoundManager, MixesByVolumeAndPan) {
 }
 
 TEST(SoundManager, GivesChannelsToWhoNeedsThem) {
-    RecordedSound game;
+    GameFolder game;
+    const RecordedSound sound(game);
     SoundManager manager;
     const SoundHandle kept = Play(manager, {.volume = -9000, .controlled = true});
     const SoundHandle quiet = Play(manager, {.volume = -3000});
@@ -82,7 +85,8 @@ TEST(SoundManager, GivesChannelsToWhoNeedsThem) {
 }
 
 TEST(SoundManager, FadesInFifteenSteps) {
-    RecordedSound game;
+    GameFolder game;
+    const RecordedSound sound(game);
     SoundManager manager;
     const SoundHandle fading = Play(manager, {.volume = -1000, .looping = true});
     const SoundHandle nearlySilent = Play(manager, {.volume = -9990});
@@ -98,7 +102,8 @@ TEST(SoundManager, FadesInFifteenSteps) {
 
 // The sound of a queue is heard when all channels but one are taken by then.
 TEST(SoundManager, PlaysQueuedSoundsInTime) {
-    RecordedSound game;
+    GameFolder game;
+    const RecordedSound sound(game);
     SoundManager manager;
     for (std::size_t i = 1; i < SoundManager::channelCount; ++i)
         Play(manager, {});
@@ -119,7 +124,8 @@ TEST(SoundManager, PlaysQueuedSoundsInTime) {
 // Nobody could hear the sounds of ticks that run as fast as they can. Those that somebody keeps go
 // on afterwards.
 TEST(SoundManager, IsSilentWhileTicksHurry) {
-    RecordedSound game;
+    GameFolder game;
+    const RecordedSound sound(game);
     SoundManager manager;
     appState.fastTicks = true;
     const SoundHandle kept = Play(manager, {.looping = true, .controlled = true});
@@ -133,7 +139,8 @@ TEST(SoundManager, IsSilentWhileTicksHurry) {
 }
 
 TEST(SoundManager, ReadsEachFileOnce) {
-    RecordedSound game;
+    GameFolder game;
+    const RecordedSound sound(game);
     game.Write("Sounds/short.wav", MakeWav(22050, 100, [](int i) { return i / 200.0; }));
     game.Write("Sounds/broken.wav", "RIFF, but nothing behind it");
     SoundManager manager;
@@ -155,25 +162,26 @@ TEST(SoundManager, ReadsEachFileOnce) {
 }
 
 TEST(SoundManager, MutesAtOnceAndComesBackSlowly) {
-    RecordedSound game;
+    GameFolder game;
+    const RecordedSound sound(game);
     {
         SoundManager manager;
-        const SoundHandle sound = Play(manager, {.looping = true}, "level");
+        const SoundHandle loop = Play(manager, {.looping = true}, "level");
         manager.MuteNow();
         manager.SetVolume(-3000);
         EXPECT_EQ(-3000, manager.GetVolume());
-        SDL_Delay(100);
+        EXPECT_EQ(0, sound.GetLevel());
         manager.Unmute();
         for (int i = 0; i < 34; ++i)
             manager.Update();
-        EXPECT_TRUE(manager.IsPlaying(sound));
-        SDL_Delay(100);
+        EXPECT_TRUE(manager.IsPlaying(loop));
+        EXPECT_NEAR(0.25f * 0.68f * 0.68f, sound.GetLevel(), 1e-3);
     }
-    EXPECT_NEAR(0.25f * 0.6800f * 0.6800f, game.GetMix().back().left, 1e-3);
 }
 
 TEST(SoundManager, NeedsADevice) {
-    RecordedSound game;
+    GameFolder game;
+    const RecordedSound sound(game);
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     EXPECT_THROW(SoundManager(), SoundManager::SoundException);
     SDL_InitSubSystem(SDL_INIT_AUDIO);

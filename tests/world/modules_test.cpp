@@ -19,8 +19,8 @@ struct Network : NetworkInterface {
     void SetOutboxAndInbox(const std::string&, const std::string&) override {}
     std::string GetUserId() const override { return {}; }
     std::string GetUserName() const override { return user; }
-    void UploadHistory(LifeHistoryStore&) override {}
-    void StampHistoryUser(LifeHistoryStore&) override {}
+    void UploadHistory(HistoryStore&) override {}
+    bool StampHistoryUser(HistoryStore&, const std::string&) override { return true; }
     std::string user;
 };
 

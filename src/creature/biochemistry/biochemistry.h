@@ -19,6 +19,7 @@ namespace Chemicals {
 inline constexpr std::size_t count = 256;
 inline constexpr std::int32_t energy = 35;
 inline constexpr std::int32_t spentEnergy = 36;
+inline constexpr std::int32_t life = 125;
 inline constexpr std::int32_t injury = 127;
 inline bool Exists(std::int32_t chemical) {
     return chemical >= 0 && static_cast<std::size_t>(chemical) < count;

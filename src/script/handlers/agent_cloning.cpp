@@ -68,15 +68,10 @@ AgentHandle AgentHandlers::AgentRV_FRBL(VEXOMachine& machine) {
     if (blob.GetKind() != VEXOVar::Kind::Blob) VEXOMachine::ThrowRunError(RunError::NotBlob);
     AgentHandle handle;
     try {
-        handle = ReadAgentCopy(blob.GetString(), ExportMode::CutOut);
+        handle = ReadLoneAgent(blob.GetString());
     } catch (const std::exception&) {
         VEXOMachine::ThrowRunError(RunError::BadBlob);
     }
-    Agent& agent = handle.GetAgentReference();
-    agent.BreakLinks();
-    // It was written while somebody carried it, and nobody carries this one.
-    const std::int32_t state = agent.GetMovementState();
-    if (state == Movement::inVehicle || state == Movement::carried) agent.BecomeFree();
     GiveOwnGenomes(handle);
     AgentManager::Instance().AddAgent(handle);
     return handle;

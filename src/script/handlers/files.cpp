@@ -4,6 +4,7 @@
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
+#include "pray/install/dependency_scan.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/journal.h"
 #include "script/vexo_machine.h"
@@ -145,8 +146,6 @@ HELP(GeneralHandlers, IntegerRV_FILE_EXST) =
 std::int32_t GeneralHandlers::IntegerRV_FILE_EXST(VEXOMachine& machine) {
     const std::int32_t category = machine.FetchInteger();
     const std::string name = FetchSafeName(machine);
-    const bool known = (category >= 1 && category <= 7) || (category >= 10 && category <= 12);
-    if (!known) return 0;
-    return FilePath(name, category == 12 ? std::int32_t{DirectoryKind::Shaders} : category)
-        .Exists();
+    const std::int32_t kind = DependencyCategoryToDirectory(category);
+    return kind >= 0 && FilePath(name, kind).Exists();
 }

@@ -173,11 +173,12 @@ std::int32_t PrayHandlers::IntegerRV_PRAY_MAKE(VEXOMachine& machine) {
     MakeSafeFileName(journalName);
     MakeSafeFileName(prayName);
     const std::string journal = GetJournalFolder(ofWorld ? 0 : 1);
-    if (journal.empty()) VEXOMachine::ThrowRunError(104, "Journal Folder not found");
+    if (journal.empty()) VEXOMachine::ThrowRunError(RunError::Other, "Journal Folder not found");
     const std::string pray = DirectoryManager::GetDirectory(
         toAgents ? DirectoryKind::Resources : DirectoryKind::ExportedCreatures,
         DirectoryManager::GetMainAuxiliary(), toAgents);
-    if (pray.empty()) VEXOMachine::ThrowRunError(104, "Specified Pray Folder not found");
+    if (pray.empty())
+        VEXOMachine::ThrowRunError(RunError::Other, "Specified Pray Folder not found");
     const PrayBuild build = BuildPrayFile(journal, journal + journalName, pray + prayName);
     report.Get().SetString(build.report);
     return build.succeeded ? 0 : 1;

@@ -1,0 +1,348 @@
+#include "pray/export/creature_import.h"
+
+#include <algorithm>
+#include <functional>
+#include <sstream>
+
+#include "agents/agent.h"
+#include "agents/agent_copy.h"
+#include "agents/agent_manager.h"
+#include "creature/creature.h"
+#include "creature/genome_store.h"
+#include "creature/history.h"
+#include "creature/skeletal_creature.h"
+#include "foundation/archive.h"
+#include "foundation/directory_manager.h"
+#include "foundation/file.h"
+#include "foundation/log.h"
+#include "images/sprite_formats.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "pray/export/creature_export.h"
+#include "pray/pray_manager.h"
+#include "world/world.h"
+
+namespace {
+
+HistoryStore& Histories() {
+    return World::Current()->GetHistories();
+}
+
+// The file is damaged, or somebody has tampered with it.
+class BrokenExport : public BasicException {
+public:
+    using BasicException::BasicException;
+};
+
+// The chunks of one file. What belongs to a creature is taken from its own file alone: another one
+// might have a chunk of the same name for it.
+class CreatureFile {
+public:
+    explicit CreatureFile(std::string itsPath) : path(std::move(itsPath)) {
+        if (auto scanned = ScanPrayFile(path)) chunks = std::move(*scanned);
+    }
+
+    const PrayChunk* Find(const std::string& name) const {
+        const auto found = std::find_if(chunks.rbegin(), chunks.rend(),
+                                        [&](const PrayChunk& chunk) { return chunk.name == name; });
+        return found != chunks.rend() ? &*found : nullptr;
+    }
+    std::string Read(const std::string& name) {
+        const PrayChunk* chunk = Find(name);
+        if (!chunk) throw BrokenExport(name + " is missing");
+        std::string data = ReadPrayChunk(path, chunk->offset, name);
+        unpacked += data.size();
+        if (unpacked > mostUnpacked) throw BrokenExport("This is too much for one creature");
+        return data;
+    }
+    bool HoldsOtherCreatures(const std::string& name) const {
+        return std::any_of(chunks.begin(), chunks.end(), [&](const PrayChunk& chunk) {
+            return chunk.type == "CREA" && chunk.name != name;
+        });
+    }
+
+    const std::string path;
+
+private:
+    static constexpr std::size_t mostUnpacked = 256 << 20;
+    std::vector<PrayChunk> chunks;
+    std::size_t unpacked = 0;
+};
+
+// A genome that comes with the creature: its own, or that of a child it carries.
+struct Life {
+    std::string moniker;
+    CreatureHistory history;
+    std::string genome;
+
+    // Whether another genome has this moniker here. One that came with the game doesn't belong to a
+    // life, even if a stranger's creature has the same.
+    bool IsGenomeTaken() const {
+        const std::string place = ResolvePath(Genome::FileNameFromMoniker(moniker));
+        std::string there;
+        if (!FileExists(place)) return false;
+        std::string ofWorld;
+        DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Genetics, ofWorld, false);
+        const bool isOfLife =
+            place.ends_with('/' + moniker + ".gen") &&
+            (Histories().FindHistory(moniker) || place.starts_with(ResolvePath(ofWorld)));
+        return !isOfLife || !ReadWholeFile(place, there) || there != genome;
+    }
+};
+
+// Files that an import lays into the game. They go again unless it succeeds.
+class NewFiles {
+public:
+    NewFiles() = default;
+    ~NewFiles() {
+        for (const std::string& path : added)
+            DeleteOneFile(path);
+    }
+    NewFiles(const NewFiles&) = delete;
+    NewFiles& operator=(const NewFiles&) = delete;
+
+    // What is there already stays, whatever it holds.
+    void Add(const FilePath& file, const std::string& content) {
+        std::string path;
+        if (file.FindFile(path, true)) {
+            there.push_back(file);
+            return;
+        }
+        if (!ReplaceFile(path, content)) {
+            throw File::FileException(path + ": " + LastSystemErrorText(), __LINE__);
+        }
+        added.push_back(path);
+        files.push_back(file);
+    }
+    void Keep() {
+        added.clear();
+        for (const FilePath& file : files)
+            World::Current()->MarkFileCreated(file);
+        for (const FilePath& file : there)
+            World::Current()->KeepFile(file);
+    }
+
+private:
+    std::vector<std::string> added;
+    std::vector<FilePath> files;
+    std::vector<FilePath> there;
+};
+
+class CreatureImport {
+public:
+    CreatureImport(const std::string& itsChunk, const std::string& path)
+        : chunk(itsChunk), file(path) {}
+
+    // False when the file has no such creature.
+    bool Read() {
+        const PrayChunk* tags = file.Find(chunk);
+        if (!tags) return false;
+        suffix = GetExportSuffix(tags->type);
+        ReadLives();
+        const VEXOVar& cloning = engineVariables["engine_clone_upon_import"];
+        const bool mustClone =
+            cloning.GetKind() == VEXOVar::Kind::Integer && cloning.GetInteger() == 1;
+        isItself = (IsFromNetwork() || !mustClone) &&
+                   std::all_of(lives.begin(), lives.end(), [](const Life& life) {
+                       return !life.IsGenomeTaken() && Histories().ReconcileImportedHistory(
+                                                           life.moniker, life.history, false);
+                   });
+        return true;
+    }
+    // False until all of it was read: what fails then is the fault of the file.
+    bool IsSound() const { return isSound; }
+    ImportResult GetResult() const { return isItself ? ImportResult::itself : ImportResult::clone; }
+
+    AgentHandle Perform(bool keepFile) {
+        const AgentHandle creature = ReadCreature();
+        isSound = true;
+        try {
+            if (isItself) {
+                InstallAsItself();
+            } else {
+                InstallAsClone(creature.GetAgentReference().GetGenomeStore());
+            }
+        } catch (...) {
+            // The genomes may be those of a living creature.
+            if (isItself) creature.GetAgentReference().GetGenomeStore().Forget();
+            AgentManager::Instance().KillAgent(creature);
+            throw;
+        }
+        AgentManager::Instance().AddAgent(creature);
+        creature.GetAgentReference().notYetPlaced = true;
+        if (creature.GetIdentity()->HasType(skeletalCreatureBit)) {
+            creature.GetSkeletalCreatureReference().RebuildBody();
+        }
+        if (isItself) {
+            for (const Life& life : lives) {
+                Histories()
+                    .GetCreatureHistory(life.moniker)
+                    .AddEvent(IsFromNetwork() ? LifeEvent::warpedIn : LifeEvent::imported, {}, {});
+            }
+        }
+        if (!keepFile || IsFromNetwork()) MoveFileToPorch();
+        return creature;
+    }
+
+private:
+    bool IsFromNetwork() const { return file.path.ends_with(".warp"); }
+
+    void ReadLives() {
+        std::istringstream stream(file.Read(chunk + ".glist.creature"));
+        VivarionsArchive archive(stream);
+        archive.SetSizeLimit(mostPlain);
+        for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+            Life& life = lives.emplace_back();
+            life.moniker = archive.ReadString();
+            if (life.moniker.empty() || Genome::FileNameFromMoniker(life.moniker).empty()) {
+                throw BrokenExport("No genome can be called '" + life.moniker + "'");
+            }
+        }
+        if (lives.empty()) throw BrokenExport("The creature has no genome");
+        for (Life& life : lives) {
+            life.history.Read(archive);
+            life.history.moniker = life.moniker;
+            DropForeignPhotographs(life);
+            if (!file.Find(life.moniker + suffix + ".genetics")) {
+                throw BrokenExport(
+                    "One or more genetics files required are missing from the PRAY maps.");
+            }
+            life.genome = file.Read(life.moniker + suffix + ".genetics");
+            Genome::FromContent(life.genome, life.moniker);  // throws when it is none
+        }
+    }
+
+    // A photograph goes when its life is forgotten. So a stranger must not call one by the name of
+    // a picture that is here.
+    static void DropForeignPhotographs(Life& life) {
+        const CreatureHistory* known = Histories().FindHistory(life.moniker);
+        for (LifeEvent& event : life.history.events) {
+            if (event.photo.empty()) continue;
+            const bool isKnown = known && std::any_of(known->events.begin(), known->events.end(),
+                                                      [&](const LifeEvent& old) {
+                                                          return old.photo == event.photo;
+                                                      });
+            if (!isKnown && (!IsPlainName(event.photo) || IsPictureThere(event.photo)))
+                event.photo.clear();
+        }
+    }
+    static bool IsPictureThere(const std::string& name) {
+        return FilePath(name + ".s16", DirectoryKind::Images).Exists() ||
+               FilePath(name + ".bmp", DirectoryKind::Images).Exists();
+    }
+
+    AgentHandle ReadCreature() {
+        AgentHandle creature = ReadLoneAgent(file.Read(chunk + ".creature"));
+        std::vector<std::string> monikers =
+            creature.GetAgentReference().GetGenomeStore().GetMonikers();
+        std::erase(monikers, "");
+        const auto isMoniker = [](const Life& life, const std::string& moniker) {
+            return life.moniker == moniker;
+        };
+        if (creature.IsCreatureAgent() &&
+            std::equal(lives.begin(), lives.end(), monikers.begin(), monikers.end(), isMoniker)) {
+            return creature;
+        }
+        creature.GetAgentReference().GetGenomeStore().Forget();
+        AgentManager::Instance().KillAgent(creature);
+        throw BrokenExport("The file holds another creature than it says");
+    }
+
+    void InstallAsItself() {
+        NewFiles files;
+        for (const Life& life : lives)
+            files.Add(Genome::FilePathFromMoniker(life.moniker), life.genome);
+        for (const Life& life : lives) {
+            for (const LifeEvent& event : life.history.events)
+                AddPhotograph(event.photo, files);
+        }
+        for (const Life& life : lives)
+            Histories().ReconcileImportedHistory(life.moniker, life.history, true);
+        files.Keep();
+    }
+
+    void AddPhotograph(const std::string& name, NewFiles& files) {
+        if (name.empty() || !file.Find(name + suffix + ".photo")) return;
+        const std::string picture = file.Read(name + suffix + ".photo");
+        const bool isWide = !picture.empty() && (picture[0] & ImagesArePNG) != 0;
+        files.Add({name + (isWide ? ".s32" : ".s16"), DirectoryKind::Images, true}, picture);
+    }
+
+    // Its genomes come into the game under their new monikers only.
+    void InstallAsClone(GenomeStore& genomes) {
+        const std::vector<std::string> slots = genomes.GetMonikers();
+        genomes.Forget();
+        auto life = lives.begin();
+        for (std::size_t i = 0; i < slots.size(); ++i) {
+            if (slots[i].empty()) continue;
+            const auto slot = static_cast<std::int32_t>(i);
+            genomes.CloneSlot(slot, Genome::FromContent(life->genome, life->moniker));
+            CreatureHistory& history = Histories().GetCreatureHistory(genomes.GetSlot(slot));
+            history.gender = life->history.gender;
+            history.variant = life->history.variant;
+            ++life;
+        }
+    }
+
+    // The porch may still hold the file of an earlier import, which the saved world counts on.
+    void MoveFileToPorch() {
+        if (file.HoldsOtherCreatures(chunk + ".creature")) return;
+        std::vector<std::string>& imports = World::Current()->porchImports;
+        const std::string porch = World::GetPorchDirectory();
+        const std::string original = file.path.substr(file.path.find_last_of("/\\:") + 1);
+        std::string name = original;
+        for (int number = 2; std::find(imports.begin(), imports.end(), name) != imports.end();
+             ++number) {
+            name = std::to_string(number) + "_" + original;
+        }
+        if (RenameDurably(file.path, porch + name)) {
+            imports.push_back(name);
+        } else {
+            FlightRecorder::Log(FlightRecorder::Always, "Couldn't move %s into the porch: %s",
+                                file.path.c_str(), LastSystemErrorText().c_str());
+        }
+    }
+
+    // No creature comes near this, and a stranger's archive may unpack to any size.
+    static constexpr std::size_t mostPlain = 64 << 20;
+
+    const std::string& chunk;
+    CreatureFile file;
+    std::string suffix;
+    std::vector<Life> lives;
+    bool isItself = false;
+    bool isSound = false;
+};
+
+ImportResult Import(const std::string& chunk, const std::function<void(CreatureImport&)>& perform) {
+    PrayManager& files = PrayManager::Instance();
+    if (files.CheckChunk(chunk + ".creature") == PrayManager::absent) return ImportResult::unknown;
+    const std::string path = files.GetChunkParentFile(chunk + ".creature");
+    CreatureImport creature(chunk, path);
+    try {
+        if (!creature.Read()) return ImportResult::unknown;
+        perform(creature);
+        return creature.GetResult();
+    } catch (const PrayException& fault) {
+        CondemnPrayFile(fault);
+    } catch (const BasicException& error) {
+        if (creature.IsSound()) {
+            // A full disk, say. The creature may come in another time.
+            FlightRecorder::Log(FlightRecorder::Always, "Import of %s: %s", chunk.c_str(),
+                                error.what());
+        } else {
+            QuarantinePrayFile(path, error.what());
+        }
+    }
+    return ImportResult::failed;
+}
+
+}  // namespace
+
+ImportResult TestCreatureImport(const std::string& chunk) {
+    return Import(chunk, [](CreatureImport&) {});
+}
+
+ImportResult ImportCreature(const std::string& chunk, bool keepFile, AgentHandle& creature) {
+    return Import(chunk, [&](CreatureImport& import) { creature = import.Perform(keepFile); });
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "agents/agent_handle.h"
+
+// Lets in a creature that an export has written, here or in the world of a stranger. It is the one
+// that left, if this world has no other by its moniker and knows the same past; else it becomes a
+// clone with a moniker of its own, so that nobody is ever here twice.
+
+enum class ImportResult : std::int32_t { itself = 0, clone = 1, unknown = 2, failed = 4 };
+
+// What would become of the creature with this chunk. A file that proves broken is moved away.
+ImportResult TestCreatureImport(const std::string& chunk);
+
+// Lets it in, still without a place. The file goes last: into the world's porch, from where it
+// comes back if the world isn't saved. Creatures of the network always take it along.
+ImportResult ImportCreature(const std::string& chunk, bool keepFile, AgentHandle& creature);

@@ -1,0 +1,140 @@
+#include "pray/install/dependency_scan.h"
+
+#include <cstring>
+
+#include "creature/history.h"
+#include "display/display_engine.h"
+#include "foundation/configurator.h"
+#include "foundation/file_path.h"
+#include "foundation/strings.h"
+#include "images/sprite_formats.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "pray/install/pending_updates.h"
+#include "pray/install/replace_asset.h"
+#include "pray/pray_manager.h"
+#include "pray/string_int_group.h"
+#include "world/world.h"
+
+std::int32_t DependencyCategoryToDirectory(std::int32_t category) {
+    constexpr std::int32_t shaders = 12;
+    if (category == shaders) return DirectoryKind::Shaders;
+    const bool isKnown =
+        (category >= DirectoryKind::Sounds && category <= DirectoryKind::Catalogue) ||
+        category == DirectoryKind::ExportedCreatures || category == DirectoryKind::Resources;
+    return isKnown ? category : -1;
+}
+
+namespace {
+
+bool IsSame(const std::string& file, const std::string& content) {
+    std::string there;
+    return GetFileStamp(ResolvePath(file)).size == static_cast<std::int64_t>(content.size()) &&
+           ReadWholeFile(file, there) && there == content;
+}
+
+// Installed pictures have the colours of the display, whatever they came with.
+bool WouldBeConverted(const std::string& target, const std::string& content) {
+    const std::string extension = LowerCased(GetFileExtension(target));
+    std::uint32_t flags = 0;
+    if ((extension != "s16" && extension != "c16" && extension != "blk") ||
+        content.size() < sizeof flags) {
+        return false;
+    }
+    std::memcpy(&flags, content.data(), sizeof flags);
+    const int format = flags & PixelsAre565 ? RGB565 : RGB555;
+    return !(flags & ImagesArePNG) && format != DisplayEngine::Instance().GetPixelFormat();
+}
+
+std::string Convert(const std::string& target, const std::string& content) {
+    const std::string scratch =
+        PendingAssetUpdates::MakeScratchPath(target, "." + GetFileExtension(target));
+    std::string converted;
+    if (ReplaceFile(scratch, content)) {
+        ConvertToDisplay(scratch);
+        ReadWholeFile(scratch, converted);
+    }
+    DeleteOneFile(scratch);
+    return converted;
+}
+
+// What nobody can get back: the genome of a life that this world knows, and a creature that left.
+bool IsUnique(const std::string& target, std::int32_t kind) {
+    if (kind == DirectoryKind::ExportedCreatures) return true;
+    if (kind != DirectoryKind::Genetics || !World::Current()) return false;
+    const std::string path = ResolvePath(target);
+    const std::size_t begin = path.find_last_of('/') + 1;
+    const std::string moniker = path.substr(begin, path.find_last_of('.') - begin);
+    return World::Current()->GetHistories().FindHistory(moniker) != nullptr;
+}
+
+// Whether the installed file is another version than the one in the PRAY file.
+bool IsOutdated(const AssetFile& asset) {
+    PrayManager& files = PrayManager::Instance();
+    const PrayChunkData data = files.GetChunk(asset.name, asset.preferredPray);
+    const std::string& content = *data;
+    const bool isPicture = asset.kind == DirectoryKind::Images ||
+                           asset.kind == DirectoryKind::OverlayData ||
+                           asset.kind == DirectoryKind::Backgrounds;
+    if (!IsSame(asset.target, isPicture && WouldBeConverted(asset.target, content)
+                                  ? Convert(asset.target, content)
+                                  : content)) {
+        return true;
+    }
+    if (!HasHeader(asset.name, asset.kind)) return false;
+    const std::string header = GetHeaderName(LowerCased(asset.name));
+    return files.CheckChunk(header) != PrayManager::absent &&
+           !IsSame(GetHeaderName(asset.target), *files.GetChunk(header, asset.preferredPray));
+}
+
+}  // namespace
+
+bool InstallDependency(std::string name, std::int32_t directoryKind, bool install,
+                       const std::string& preferredPray) {
+    if (directoryKind < 0) return false;
+    MakeSafeFileName(name);
+    if (name.empty()) return false;
+    const bool hasChunk = PrayManager::Instance().CheckChunk(name) != PrayManager::absent;
+    const AssetFile asset{name, directoryKind,
+                          FilePath(LowerCased(name), directoryKind).GetLocation(), preferredPray};
+    const bool isThere = PathExists(asset.target);
+    if (!install) return hasChunk || isThere;
+    if (!isThere) return hasChunk && ReplaceAsset(asset);
+    // The same picture may be there in a better format.
+    const bool isOther =
+        LowerCased(GetFileExtension(asset.target)) != LowerCased(GetFileExtension(name));
+    std::int32_t replaces = 1;
+    Configurator::User().GetInteger("ReplaceUpdatedAssets", replaces);
+    if (!hasChunk || isOther || replaces == 0 || IsUnique(asset.target, directoryKind)) return true;
+    return !IsOutdated(asset) || ReplaceAsset(asset);
+}
+
+std::int32_t ScanDependencies(const std::string& agent, bool install) {
+    PrayManager& files = PrayManager::Instance();
+    const StringIntGroup tags = StringIntGroup::Read(*files.GetChunk(agent));
+    if (!tags.FindInteger("Agent Type")) return -1;
+    const std::int32_t* const listed = tags.FindInteger("Dependency Count");
+    if (!listed) return -2;
+    // A stranger may have written any number here.
+    const std::int64_t count = *listed;
+    const auto nameOf = [&](std::int64_t i) {
+        return tags.FindString("Dependency " + std::to_string(i));
+    };
+    const auto categoryOf = [&](std::int64_t i) {
+        return tags.FindInteger("Dependency Category " + std::to_string(i));
+    };
+    for (std::int64_t i = 1; i <= count; ++i) {
+        if (!nameOf(i)) return static_cast<std::int32_t>(-(2 + i));
+        if (!categoryOf(i)) return static_cast<std::int32_t>(-(2 * count + 2 + i));
+        if (DependencyCategoryToDirectory(*categoryOf(i)) < 0)
+            return static_cast<std::int32_t>(2 * count + i);
+    }
+    const std::string pray = files.GetChunkParentFile(agent);
+    const InstallBatch batch;
+    for (std::int64_t i = 1; i <= count; ++i) {
+        const std::int32_t kind = DependencyCategoryToDirectory(*categoryOf(i));
+        if (!InstallDependency(*nameOf(i), kind, install, pray))
+            return static_cast<std::int32_t>(i);
+    }
+    return 0;
+}

@@ -1,0 +1,217 @@
+#include "pray/install/pending_updates.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdio>
+#include <optional>
+#include <span>
+#include <sstream>
+
+#include "foundation/directory_manager.h"
+#include "foundation/file_path.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr const char* manifestName = "pending.manifest";
+constexpr const char* firstLine = "k7q pending asset updates 1";
+
+struct Update {
+    std::string stagedName;  // of the file that waits
+    std::string targetPath;
+    std::string groupKey;  // the same for files that belong together, which follow each other
+};
+using Updates = std::vector<Update>;
+
+// No number comes twice in a run.
+std::uint32_t TakeNumber() {
+    static std::uint32_t next = 0;
+    return next++;
+}
+
+std::string HashTarget(std::string_view target) {
+    std::uint32_t hash = 2166136261;
+    for (const char c : target)
+        hash = (hash ^ static_cast<std::uint8_t>(c)) * 16777619;
+    char text[9];
+    std::snprintf(text, sizeof text, "%08x", hash);
+    return text;
+}
+
+// ---- The list -----------------------------------------------------------------------------------
+
+// None when there is a list that can't be read.
+std::optional<Updates> ReadManifest() {
+    const std::string path = PendingAssetUpdates::GetFolder() + manifestName;
+    std::string text;
+    if (!FileExists(path)) return Updates();
+    if (!ReadWholeFile(path, text)) return std::nullopt;
+    std::vector<std::string> lines;
+    std::istringstream stream(text);
+    for (std::string line; std::getline(stream, line);) {
+        if (line.ends_with('\r')) line.pop_back();
+        lines.push_back(line);
+    }
+    // In the first form, each file was a group of its own.
+    const bool hasGroups = !lines.empty() && lines[0] == firstLine;
+    const std::size_t step = hasGroups ? 3 : 2;
+    Updates updates;
+    for (std::size_t i = hasGroups ? 1 : 0; i + step <= lines.size(); i += step) {
+        const Update update{lines[i], lines[i + 1], lines[hasGroups ? i + 2 : i]};
+        if (IsPlainName(update.stagedName) && !update.targetPath.empty()) updates.push_back(update);
+    }
+    return updates;
+}
+
+bool WriteManifest(const Updates& updates) {
+    const std::string path = PendingAssetUpdates::GetFolder() + manifestName;
+    if (updates.empty()) return DeleteOneFile(path) || !PathExists(path);
+    std::string text = std::string(firstLine) + '\n';
+    for (const Update& update : updates)
+        text += update.stagedName + '\n' + update.targetPath + '\n' + update.groupKey + '\n';
+    return ReplaceFile(path, text);
+}
+
+// Calls the function with each run of updates that belong together.
+template <class Visit>
+void VisitGroups(const Updates& updates, Visit visit) {
+    for (auto first = updates.begin(); first != updates.end();) {
+        auto last = first;
+        while (last != updates.end() && last->groupKey == first->groupKey)
+            ++last;
+        visit(std::span<const Update>(first, last));
+        first = last;
+    }
+}
+
+// ---- One group ----------------------------------------------------------------------------------
+
+std::string PathOf(const Update& update) {
+    return PendingAssetUpdates::GetFolder() + update.stagedName;
+}
+
+std::string BackupOf(const Update& update) {
+    return update.targetPath + ".assetupdate.bak";
+}
+
+// The old file stays under a second name until the whole group is in place.
+bool PutInPlace(const Update& update) {
+    const std::string backup = BackupOf(update);
+    const bool isThere = PathExists(update.targetPath);
+    if (!isThere && FileExists(backup)) {
+        // An older engine was stopped between two steps.
+        if (!KeepUnderSecondName(backup, update.targetPath)) return false;
+    } else if (!isThere) {
+        DeleteOneFile(backup);
+    } else if (!KeepUnderSecondName(update.targetPath, backup)) {
+        return false;
+    }
+    return RenameDurably(PathOf(update), update.targetPath);
+}
+
+void TakeBack(const Update& update) {
+    RenameDurably(update.targetPath, PathOf(update));
+    if (FileExists(BackupOf(update))) RenameDurably(BackupOf(update), update.targetPath);
+}
+
+bool ApplyGroup(std::span<const Update> group) {
+    std::vector<const Update*> done;
+    for (const Update& update : group) {
+        // A start that was stopped halfway has put this one in place.
+        const bool wasDone = !FileExists(PathOf(update));
+        if (wasDone || PutInPlace(update)) {
+            if (!wasDone || FileExists(BackupOf(update))) done.push_back(&update);
+            continue;
+        }
+        if (PathExists(update.targetPath)) DeleteOneFile(BackupOf(update));
+        for (auto undone = done.rbegin(); undone != done.rend(); ++undone)
+            TakeBack(**undone);
+        return false;
+    }
+    for (const Update* update : done)
+        DeleteOneFile(BackupOf(*update));
+    return true;
+}
+
+}  // namespace
+
+std::string PendingAssetUpdates::GetFolder() {
+    return DirectoryManager::GetDirectory(DirectoryKind::Journal,
+                                          DirectoryManager::GetMainAuxiliary(), false) +
+           "Pending Asset Updates/";
+}
+
+std::string PendingAssetUpdates::MakeScratchPath(const std::string& target,
+                                                 std::string_view ending) {
+    CreateFolder(GetFolder());
+    return GetFolder() + "tmp" + HashTarget(target) + "_" + std::to_string(TakeNumber()) +
+           std::string(ending);
+}
+
+bool PendingAssetUpdates::Defer(const std::vector<NewFile>& files) {
+    CreateFolder(GetFolder());
+    const std::optional<Updates> waiting = ReadManifest();
+    if (!waiting) return false;
+
+    Updates fresh;
+    const auto giveUp = [&fresh] {
+        for (const Update& update : fresh)
+            DeleteOneFile(PathOf(update));
+        return false;
+    };
+    const auto isTaken = [&](const std::string& name) {
+        return PathExists(GetFolder() + name) ||
+               std::any_of(waiting->begin(), waiting->end(), [&](const Update& update) {
+                   return update.stagedName == name || update.groupKey == name;
+               });
+    };
+    for (const NewFile& file : files) {
+        Update& update = fresh.emplace_back();
+        update.targetPath = file.target;
+        do {
+            update.stagedName = HashTarget(file.target) + "_" + std::to_string(TakeNumber()) + "_" +
+                                file.target.substr(file.target.find_last_of("/\\") + 1);
+        } while (isTaken(update.stagedName));
+        update.groupKey = fresh.front().stagedName;
+        if (!ReplaceFile(PathOf(update), file.content)) return giveUp();
+    }
+
+    Updates updates;
+    Updates superseded;
+    VisitGroups(*waiting, [&](std::span<const Update> group) {
+        const bool isOld = std::any_of(group.begin(), group.end(), [&](const Update& old) {
+            return std::any_of(fresh.begin(), fresh.end(), [&](const Update& update) {
+                return update.targetPath == old.targetPath;
+            });
+        });
+        Updates& kept = isOld ? superseded : updates;
+        kept.insert(kept.end(), group.begin(), group.end());
+    });
+    updates.insert(updates.end(), fresh.begin(), fresh.end());
+    if (!WriteManifest(updates)) return giveUp();
+    for (const Update& update : superseded)
+        DeleteOneFile(PathOf(update));
+    for (const Update& update : fresh)
+        deferredTargets.insert(update.targetPath);
+    return true;
+}
+
+void PendingAssetUpdates::ApplyAtStartup() {
+    const std::optional<Updates> waiting = ReadManifest();
+    if (!waiting) return;
+    Updates failed;
+    VisitGroups(*waiting, [&](std::span<const Update> group) {
+        if (!ApplyGroup(group)) failed.insert(failed.end(), group.begin(), group.end());
+    });
+    if (!waiting->empty() && !WriteManifest(failed)) return;
+
+    std::set<std::string> kept{manifestName};
+    for (const Update& update : failed)
+        kept.insert(update.stagedName);
+    std::vector<std::string> names;
+    FileList::Gather(GetFolder(), names, "*");
+    for (const std::string& name : names) {
+        if (!kept.contains(name)) DeleteOneFile(GetFolder() + name);
+    }
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// New versions of files that the running game can't replace, since it shows them. They wait in a
+// folder of the journal, and the next start puts them in place before it opens anything.
+//
+// Files that belong together, such as a picture and the sizes of its frames, change all or not at
+// all. A list beside them tells where each belongs.
+class PendingAssetUpdates {
+public:
+    struct NewFile {
+        std::string target;
+        std::string_view content;
+    };
+
+    // Lets these files wait together, in place of older ones for the same targets. False when that
+    // fails; nothing has changed then.
+    static bool Defer(const std::vector<NewFile>& files);
+    // The targets that wait since this was last emptied, for the report of an install.
+    static inline std::set<std::string> deferredTargets;
+
+    // Once in a run, before any of the game's pictures is opened. What can't be put in place waits
+    // for another start.
+    static void ApplyAtStartup();
+
+    static std::string GetFolder();
+    // The name of a file in the folder that is gone at the next start, if not before.
+    static std::string MakeScratchPath(const std::string& target, std::string_view ending);
+};

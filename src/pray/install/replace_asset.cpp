@@ -1,0 +1,263 @@
+#include "pray/install/replace_asset.h"
+
+#include <functional>
+#include <iostream>
+#include <memory>
+
+#include "agents/agent_manager.h"
+#include "creature/body/body_part_files.h"
+#include "display/display_engine.h"
+#include "display/main_camera.h"
+#include "display/remote_camera.h"
+#include "foundation/directory_manager.h"
+#include "foundation/strings.h"
+#include "images/gallery.h"
+#include "images/shared_gallery.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "pray/install/pending_updates.h"
+#include "pray/pray_manager.h"
+
+namespace {
+
+void Report(const std::string& message) {
+    std::cerr << message << std::endl;
+}
+
+bool HoldsPictures(std::int32_t kind) {
+    return kind == DirectoryKind::Images || kind == DirectoryKind::OverlayData ||
+           kind == DirectoryKind::Backgrounds;
+}
+
+// What installs have put off.
+struct Batch {
+    int depth = 0;
+    bool bodyPartsChanged = false;
+    bool shadersChanged = false;
+
+    void Finish() {
+        if (depth > 0) return;
+        if (std::exchange(bodyPartsChanged, false)) BodyPartFiles::ClearCaches();
+        if (!std::exchange(shadersChanged, false)) return;
+        try {
+            DisplayEngine::Instance().ReloadShaderPacks();
+        } catch (const std::exception& error) {
+            Report(error.what());
+        }
+    }
+};
+Batch batch;
+
+// ---- Files --------------------------------------------------------------------------------------
+
+// One of the files that change together, and its old version under a second name.
+class ReplacedFile {
+public:
+    ReplacedFile(std::string path, PrayChunkData newContent)
+        : target(std::move(path)), content(std::move(newContent)), existed(FileExists(target)) {}
+    ~ReplacedFile() {
+        if (!rollback.empty()) DeleteOneFile(rollback);
+    }
+    ReplacedFile(const ReplacedFile&) = delete;
+    ReplacedFile& operator=(const ReplacedFile&) = delete;
+
+    bool KeepOld() {
+        if (!existed) return true;
+        rollback = PendingAssetUpdates::MakeScratchPath(target, ".rollback");
+        return KeepUnderSecondName(target, rollback);
+    }
+    bool Write() const { return ReplaceFile(target, *content); }
+    bool Restore() {
+        if (!existed) return DeleteOneFile(target);
+        return RenameDurably(std::exchange(rollback, {}), target);
+    }
+    PendingAssetUpdates::NewFile AsNew() const { return {target, *content}; }
+
+    const std::string target;
+    const PrayChunkData content;
+    const bool existed;
+
+private:
+    std::string rollback;
+};
+
+// ---- Who shows the old file ---------------------------------------------------------------------
+
+Gallery* FindLiveGallery(const AssetFile& asset) {
+    const bool isBackground = asset.kind == DirectoryKind::Backgrounds;
+    const std::string key = SharedGallery::KeyFromPath(ResolvePath(asset.target), true);
+    for (const auto& [name, gallery] : SharedGallery::GetSharedGalleries()) {
+        if (SharedGallery::KeyFromPath(ResolvePath(gallery->name), true) != key) continue;
+        // A BMP may be a background and the picture of an agent.
+        if (!gallery->isBMP || (gallery->kind == Gallery::Background) == isBackground)
+            return gallery.get();
+    }
+    return nullptr;
+}
+
+// Whether those who show the old pictures can go on with the new ones.
+bool IsCompatible(const Gallery& live, const AssetFile& asset, const std::string& content) {
+    const std::string scratch = PendingAssetUpdates::MakeScratchPath(
+        asset.target, SharedGallery::GetExtension(asset.target));
+    bool compatible = false;
+    try {
+        if (ReplaceFile(scratch, content)) {
+            const Gallery probe(scratch, 0, 0, false, asset.kind == DirectoryKind::Backgrounds);
+            compatible = probe.HasImages() && probe.GetCount() > 0 && probe.kind == live.kind &&
+                         (asset.kind != DirectoryKind::Backgrounds ||
+                          probe.kind == Gallery::Background || probe.GetCount() == live.GetCount());
+        }
+    } catch (const BasicException&) {
+        // It is no picture.
+    }
+    DeleteOneFile(scratch);
+    return compatible;
+}
+
+bool Reopen(Gallery& gallery, std::int32_t kind) {
+    const bool isBackground = kind == DirectoryKind::Backgrounds;
+    if (!isBackground) AgentManager::Instance().RebindGalleryOnAllAgents(&gallery);
+    const bool done = gallery.Reopen();
+    if (isBackground) {
+        MainCamera& camera = MainCamera::Instance();
+        camera.BackgroundChanged(gallery);
+        for (RemoteCamera* other : camera.remoteCameras)
+            other->BackgroundChanged(gallery);
+    } else {
+        AgentManager::Instance().GalleryReloaded(gallery);
+    }
+    return done;
+}
+
+// ---- One install --------------------------------------------------------------------------------
+
+class Replacement {
+public:
+    explicit Replacement(const AssetFile& itsAsset)
+        : asset(itsAsset),
+          file(asset.target, PrayManager::Instance().GetChunk(asset.name, asset.preferredPray)) {
+        FindHeader();
+    }
+
+    bool Run() {
+        if (file.existed && HoldsPictures(asset.kind)) {
+            live = FindLiveGallery(asset);
+            const bool canChange = live ? IsCompatible(*live, asset, *file.content)
+                                        : !SharedGallery::IsFileInUse(asset.target);
+            if ((!canChange || !file.KeepOld()) && Defer()) return true;
+            if (!canChange) live = nullptr;
+        }
+        if (header && !header->KeepOld()) {
+            Report("Failed to commit header for " + asset.target);
+            return Defer() || file.existed;
+        }
+        if (header && !header->Write()) {
+            Report("Failed to write header for " + asset.target);
+            return file.existed;
+        }
+        if (!file.Write()) return RecoverFromFailedWrite();
+        return ShowNewFile();
+    }
+
+private:
+    // A new picture leaves a header alone that somebody has put there before.
+    void FindHeader() {
+        if (!HasHeader(asset.name, asset.kind)) return;
+        const std::string target = GetHeaderName(asset.target);
+        const std::string chunk = GetHeaderName(LowerCased(asset.name));
+        PrayManager& files = PrayManager::Instance();
+        if ((!file.existed && FileExists(target)) || files.CheckChunk(chunk) == PrayManager::absent)
+            return;
+        header = std::make_unique<ReplacedFile>(target, files.GetChunk(chunk, asset.preferredPray));
+    }
+
+    bool Defer() const {
+        std::vector<PendingAssetUpdates::NewFile> files{file.AsNew()};
+        if (header) files.push_back(header->AsNew());
+        return PendingAssetUpdates::Defer(files);
+    }
+
+    void RestoreHeader() {
+        if (header && !header->Restore())
+            Report("Could not restore the old header for " + header->target);
+    }
+
+    bool RecoverFromFailedWrite() {
+        RestoreHeader();
+        if (file.existed && (HoldsPictures(asset.kind) || asset.kind == DirectoryKind::BodyData)) {
+            Defer();
+        }
+        return file.existed;
+    }
+
+    bool ShowNewFile() {
+        batch.bodyPartsChanged = true;
+        if (HoldsPictures(asset.kind)) ConvertToDisplay(asset.target);
+        if (asset.kind == DirectoryKind::Shaders) batch.shadersChanged = true;
+        if (asset.kind == DirectoryKind::Catalogue && InstallBatch::reloadTexts)
+            InstallBatch::reloadTexts();
+        const bool isShown = !live || Reopen(*live, asset.kind);
+        if (!isShown) GoBack();
+        TellCreatures();
+        if (asset.kind == DirectoryKind::Images)
+            SharedGallery::RefreshTintedGalleries(asset.target);
+        batch.Finish();
+        return isShown || Defer();
+    }
+
+    void GoBack() {
+        const bool isBack = file.Restore() && Reopen(*live, asset.kind);
+        if (isBack) RestoreHeader();
+        Report("Live gallery reload failed for " + asset.target +
+               (isBack ? " - rolled back, deferring to next startup" : " - rollback failed"));
+    }
+
+    void TellCreatures() const {
+        if (!file.existed) return;
+        AgentManager& agents = AgentManager::Instance();
+        if (asset.kind == DirectoryKind::Images || asset.kind == DirectoryKind::BodyData)
+            agents.ReloadBodyPartFileForCreatureAgents(asset.target, asset.kind);
+        if (asset.kind == DirectoryKind::OverlayData)
+            agents.ReloadOverlayFileForCreatureAgents(asset.target);
+    }
+
+    const AssetFile& asset;
+    ReplacedFile file;
+    std::unique_ptr<ReplacedFile> header;
+    Gallery* live = nullptr;
+};
+
+}  // namespace
+
+bool ReplaceAsset(const AssetFile& asset) {
+    return Replacement(asset).Run();
+}
+
+InstallBatch::InstallBatch() {
+    ++batch.depth;
+}
+
+InstallBatch::~InstallBatch() {
+    --batch.depth;
+    batch.Finish();
+}
+
+std::string GetHeaderName(const std::string& picture) {
+    return picture.substr(0, picture.find_last_of('.')) + ".hed";
+}
+
+bool HasHeader(const std::string& name, std::int32_t kind) {
+    return kind == DirectoryKind::Images && LowerCased(GetFileExtension(name)) == "bmp";
+}
+
+void ConvertToDisplay(const std::string& picture) {
+    const std::string extension = SharedGallery::GetExtension(picture);
+    if (extension != ".s16" && extension != ".c16" && extension != ".blk") return;
+    DisplayEngine& engine = DisplayEngine::Instance();
+    try {
+        engine.SafeImageConvert(picture, PendingAssetUpdates::MakeScratchPath(picture, extension),
+                                engine.GetPixelFormat());
+    } catch (const BasicException& error) {
+        Report(error.what());
+    }
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Puts a file from a PRAY file into the game while it runs. Whoever shows the old one is given the
+// new one, and when that can't be, the new one waits for the next start.
+
+struct AssetFile {
+    std::string name;           // of the chunk that holds it
+    std::int32_t kind;          // of the folder that it belongs into
+    std::string target;         // its whole path
+    std::string preferredPray;  // where the chunk is taken from, if several files have one
+};
+
+// True when the file is in place, or will be after the next start, or the old one serves as well.
+bool ReplaceAsset(const AssetFile& asset);
+
+// While one lives, what many files need only once is put off to its end.
+class InstallBatch {
+public:
+    InstallBatch();
+    ~InstallBatch();
+    InstallBatch(const InstallBatch&) = delete;
+    InstallBatch& operator=(const InstallBatch&) = delete;
+
+    // Reads the game's texts again, after some were installed. The application tells how.
+    static inline void (*reloadTexts)() = nullptr;
+};
+
+// The sizes of the frames of a BMP stand in a file beside it.
+std::string GetHeaderName(const std::string& picture);
+bool HasHeader(const std::string& name, std::int32_t kind);
+
+// Brings a picture to the colours of the display, as every gallery does that opens one.
+void ConvertToDisplay(const std::string& picture);

@@ -1,0 +1,166 @@
+#include "foundation/configurator.h"
+#include "pray/install/pending_updates.h"
+#include "pray/install/replace_asset.h"
+#include "pray/pray_manager.h"
+#include "pray/string_int_group.h"
+#include "script/agent_command_test.h"
+
+namespace {
+
+// An agent that brings files along.
+struct AgentText {
+    std::vector<std::string> scripts;
+    std::vector<std::pair<std::string, std::int32_t>> files;  // with their categories
+};
+
+class InstallTest : public AgentCommandTest {
+protected:
+    InstallTest() {
+        pray.extensions = {"agent"};
+        pray.FindFolders();
+    }
+    ~InstallTest() override {
+        pray = {};
+        InstallBatch::reloadTexts = nullptr;
+    }
+
+    void Offer(const std::string& name, const std::string& type, const std::string& data) {
+        std::filesystem::remove(game.Path("My Agents/" + name + ".agent"));
+        pray.RescanFolders();
+        pray.AddChunkToFile(name, type, game.Path("My Agents/" + name + ".agent"), data);
+        pray.RescanFolders();
+    }
+    void OfferAgent(
+        const AgentText& agent,
+        const std::function<void(StringIntGroup&)>& change = [](StringIntGroup&) {}) {
+        StringIntGroup tags;
+        const auto count = [](const auto& list) { return static_cast<std::int32_t>(list.size()); };
+        tags.integers = {{"Agent Type", 0},
+                         {"Script Count", count(agent.scripts)},
+                         {"Dependency Count", count(agent.files)}};
+        for (std::size_t i = 0; i < agent.scripts.size(); ++i)
+            tags.strings["Script " + std::to_string(i + 1)] = agent.scripts[i];
+        for (std::size_t i = 0; i < agent.files.size(); ++i) {
+            tags.strings["Dependency " + std::to_string(i + 1)] = agent.files[i].first;
+            tags.integers["Dependency Category " + std::to_string(i + 1)] = agent.files[i].second;
+        }
+        change(tags);
+        Offer("Toy", "AGNT", tags.Write());
+    }
+
+    PrayManager& pray = PrayManager::Instance();
+};
+
+TEST_F(InstallTest, AgentsComeWithTheirFilesAndScripts) {
+    OfferAgent({{"scrp 2 9 9 9\nsetv ov00 1\nendm\n", "new: simp 2 9 9 \"toy\" 1 0 100"},
+                {{"TOY.s16", 2}, {"..\\toy.wav", 1}}});
+    const std::string test = "sets va00 \"?\" outv pray injt \"Toy\" 0 va00 outs va00";
+    const std::string install = "sets va00 \"?\" outv pray injt \"Toy\" 1 va00 outs va00";
+    CheckScripts({{test, "-3Failed Dependency Scan"}, {"outv pray deps \"Toy\" 0", "1"}});
+    Offer("TOY.s16", "FILE", MakeS16({Drawing(8, 8, 0xFF00FF00)}));
+    CheckScripts({{"outv pray deps \"Toy\" 1", "2"}});
+    Offer("_toy.wav", "FILE", "sound");
+    CheckScripts({{test, "0?"}, {"outv totl 2 9 9 outv pray deps \"Toy\" 0", "00"}});
+    EXPECT_FALSE(game.Has("Sounds/_toy.wav"));
+    CheckScripts({{install, "0?"}, {"outv totl 2 9 9 outv sorq 2 9 9 9", "11"}});
+    EXPECT_EQ(game.Read("Sounds/_toy.wav"), "sound");
+    EXPECT_TRUE(game.Has("Images/toy.s16"));
+}
+
+TEST_F(InstallTest, ToldWhatIsWrongWithAnAgent) {
+    const AgentText agent{{"setv va00 1", "setv va00 1"},
+                          {{"ball.s16", 2}, {"ball.s16", 2}, {"none.s16", 2}}};
+    const std::string report = "sets va00 \"?\" outv pray injt \"Toy\" 1 va00 outs va00";
+    const std::string scan = "outv pray deps \"Toy\" 0";
+    struct Row {
+        const char* tag;
+        std::string script;
+        std::string answer;
+    };
+    const Row missing[] = {
+        {"Agent Type", scan, "-1"},
+        {"Dependency Count", scan, "-2"},
+        {"Dependency 2", scan, "-4"},
+        {"Dependency Category 1", scan, "-9"},
+        {"", scan, "3"},
+        {"", report, "-3Failed Dependency Scan"},
+    };
+    for (const Row& row : missing) {
+        OfferAgent(agent, [&](StringIntGroup& tags) {
+            tags.integers.erase(row.tag);
+            tags.strings.erase(row.tag);
+        });
+        CheckScripts({{row.script, row.answer}});
+    }
+    OfferAgent(agent, [](StringIntGroup& tags) { tags.integers["Dependency Category 2"] = 8; });
+    CheckScripts({{scan, "8"}});
+    OfferAgent(agent, [](StringIntGroup& tags) { tags.integers["Dependency Count"] = INT32_MAX; });
+    CheckScripts({{scan, "-6"}});
+    OfferAgent({agent.scripts, {}}, [](StringIntGroup& tags) { tags.strings.erase("Script 2"); });
+    CheckScripts({{report, "-1Script 2"}});
+    OfferAgent({agent.scripts, {}},
+               [](StringIntGroup& tags) { tags.integers.erase("Script Count"); });
+    CheckScripts({{report, "-2?"}});
+    OfferAgent({{"setv va00 1", "divv va00 0"}, {}});
+    EXPECT_EQ(RunRequest("execute\n" + report).text.substr(0, 10), "-2Script 2");
+    CheckScripts({{"outv pray injt \"nobody\" 1 va00",
+                   "Chunk not found in PrayManager::GetChunk - nobody", failed}});
+}
+
+// Whoever shows a picture shows the new one, or goes on with the old one until the next start.
+TEST_F(InstallTest, PicturesOnShowAreReplaced) {
+    CheckScripts({{ball, ""}});
+    const std::string old = game.Read("Images/ball.s16");
+    const std::string install = "outv pray file \"ball.s16\" 2 1";
+    Offer("ball.s16", "FILE", MakeS16(std::vector(12, Drawing(30, 50, 0xFF00FF00))));
+    Configurator::User().Set("ReplaceUpdatedAssets", "0");
+    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "40"}});
+    Configurator::User().Set("ReplaceUpdatedAssets", "1");
+    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth outv hght", "3050"}});
+    EXPECT_NE(game.Read("Images/ball.s16"), old);
+    const auto written = std::filesystem::last_write_time(game.Path("Images/ball.s16"));
+    CheckScripts({{install, "0"}});
+    EXPECT_EQ(std::filesystem::last_write_time(game.Path("Images/ball.s16")), written);
+
+    // The same pictures in the other 16-bit format are no new version.
+    std::string other = MakeS16(std::vector(12, Drawing(30, 50, 0xFF00FF00)));
+    ConvertSpriteFile({reinterpret_cast<std::uint8_t*>(other.data()), other.size()}, false);
+    Offer("ball.s16", "FILE", other);
+    CheckScripts({{install, "0"}});
+    EXPECT_EQ(std::filesystem::last_write_time(game.Path("Images/ball.s16")), written);
+
+    Offer("ball.s16", "FILE", "no picture");
+    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "30"}});
+    OfferAgent({{}, {{"ball.s16", 2}}});
+    CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
+                   "01 updated asset is in use and will be applied when the game is next "
+                   "restarted."}});
+}
+
+// What only one file in the world holds is never replaced.
+TEST_F(InstallTest, LivesAreNotReplaced) {
+    world.GetHistories().GetCreatureHistory("001-Fern");
+    for (const auto& [path, name, category] :
+         {std::tuple{"Genetics/001-Fern.gen", "001-fern.gen", "3"},
+          {"My Vivarions/fern.creature", "fern.creature", "10"}}) {
+        game.Write(path, "old");
+        Offer(name, "FILE", "new");
+        CheckScripts({{"outv pray file \"" + std::string(name) + "\" " + category + " 1", "0"}});
+        EXPECT_EQ(game.Read(path), "old");
+    }
+    game.Write("Genetics/breed.gen", "old");
+    Offer("breed.gen", "FILE", "new");
+    CheckScripts({{"outv pray file \"breed.gen\" 3 1 outv pray file \"breed.gen\" 8 1", "01"}});
+    EXPECT_EQ(game.Read("Genetics/breed.gen"), "new");
+}
+
+TEST_F(InstallTest, TextsAreReadAtOnce) {
+    static int reads = 0;
+    reads = 0;
+    InstallBatch::reloadTexts = [] { ++reads; };
+    Offer("toy.catalogue", "FILE", "TAG \"toy\" \"text\"");
+    CheckScripts({{"outv pray file \"toy.catalogue\" 7 1", "0"}});
+    EXPECT_EQ(reads, 1);
+}
+
+}  // namespace
