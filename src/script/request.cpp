@@ -67,12 +67,11 @@ RequestAnswer Execute(const std::string& source) {
         if (!errors.text.empty()) text << '\n' << errors.text;
         return {1, text.str()};
     }
-    output << errors.text;
     if (buffer.HasOverflowed()) {
         return {1, "Error: response exceeded the " + std::to_string(RequestAnswer::capacity) +
                        " byte interface buffer"};
     }
-    return {errors.text.empty() ? 0 : 1, std::move(buffer.GetText())};
+    return {0, std::move(buffer.GetText()), errors.text};
 }
 
 RequestAnswer Install(const std::vector<std::string>& words, const std::string& source) {

@@ -223,8 +223,11 @@ bool VxsInstaller::RunScript(const Section& section, std::ostream* errors) const
 
 void VxsInstaller::ShowError(const std::string& message, std::ostream* errors,
                              std::int32_t line) const {
-    std::string text = fileName.empty() ? message : fileName + "\n" + message;
-    if (line != 0) text += "\nLine " + std::to_string(line) + '\n';
+    std::string text = message;
+    if (!fileName.empty()) {
+        text = fileName + '\n' + message;
+        if (line != 0) text += "\nLine " + std::to_string(line) + '\n';
+    }
     if (errors) {
         *errors << text;
     } else {
