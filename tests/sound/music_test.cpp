@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "foundation/archive.h"
+#include "foundation/random.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
 #include "sound/recorded_sound.h"
@@ -89,6 +90,7 @@ TEST(MusicScript, TellsWhatIsWrong) {
 
 // Voices count how often they are chosen.
 TEST(MusicTrack, ChoosesVoicesByBeatAndCondition) {
+    RandomGenerator::Seed(1);
     MusicUpdatable music;
     MusicScore score;
     ReadMusicScript(
