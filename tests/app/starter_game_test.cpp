@@ -75,12 +75,14 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
 
 // A ball rides down the well, and the world is saved when it is halfway.
 TEST(StarterGame, TheLiftGoesOnAfterALoad) {
-    const std::string ball = "rtar 2 40 1 ";
+    const std::string ball = "rtar 2 99 1 ";
     const std::string lift = "rtar 3 1 1 ";
     StarterGame game;
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
-    game.Ask(ball + "mvto 2332 890 velo 0 0 enum 3 3 1 doif ov00 eq 0 mesg writ targ 0 endi next");
+    game.Ask(
+        "new: simp 2 99 1 \"ball\" 1 0 500 attr 195 mvto 2332 890 "
+        "enum 3 3 1 doif ov00 eq 0 mesg writ targ 0 endi next");
     game.WaitUntil("post gt 1200 wpau 1", lift);
     EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
     game.Ask("save quit");
