@@ -18,7 +18,7 @@ class AgentSoundTest : public DisplayTest {
 protected:
     void SetUp() override {
         DisplayTest::SetUp();
-        WriteBackground("red", 32, std::vector<uint16_t>(32 * 8, red565));
+        WriteBackground("red", 32, std::vector<std::uint16_t>(32 * 8, red565));
         folder.Write("Images/dot.s16", MakeS16({Drawing(2, 2, 0xFFFFFFFF)}));
         sound = std::make_unique<RecordedSound>(folder);
         effects = std::make_unique<SoundManager>();

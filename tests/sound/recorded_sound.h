@@ -62,7 +62,8 @@ public:
 
     explicit RecordedSound(const TemporaryFolder& game) : folder(game) {
         SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "disk", SDL_HINT_OVERRIDE);
-        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, folder.Path("mix").c_str(), SDL_HINT_OVERRIDE);
+        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, folder.Path("mix").c_str(),
+                                SDL_HINT_OVERRIDE);
         if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) std::abort();
         folder.Write("Sounds/level.wav", MakeLevel());
         folder.Write("Sounds/long.wav", MakeWav(8000, 2400000, [](int) { return 0.0; }));

@@ -182,8 +182,8 @@ TEST(SoundManager, MutesAtOnceAndComesBackSlowly) {
     }
 }
 
-// What waits for the end of a sound must not wait for ever. This device is a pipe whose other end is
-// closed.
+// What waits for the end of a sound must not wait for ever. This device is a pipe whose other end
+// is closed.
 TEST(SoundManager, GoesOnWhenTheDeviceIsLost) {
     GameFolder game;
     const RecordedSound sound(game);

@@ -67,7 +67,7 @@ int fsync(int file) {
     return static_cast<int>(syscall(SYS_fsync, file));
 }
 
-ssize_t write(int file, const void* data, size_t size) {
+ssize_t write(int file, const void* data, std::size_t size) {
     if (file > STDERR_FILENO && FailingCall::IsDue()) return -1;
     return syscall(SYS_write, file, data, size);
 }
@@ -81,7 +81,7 @@ int open(const char* path, int flags, ...) {
     return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
 }
 
-size_t fwrite(const void* data, size_t size, size_t count, FILE* file) {
+std::size_t fwrite(const void* data, std::size_t size, std::size_t count, FILE* file) {
     static const auto real = reinterpret_cast<decltype(&fwrite)>(dlsym(RTLD_NEXT, "fwrite"));
     if (file != stdout && file != stderr && FailingCall::IsDue()) return 0;
     return real(data, size, count, file);
