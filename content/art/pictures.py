@@ -587,6 +587,14 @@ def label():
     return [svg(200, 26, "")]
 
 
+def speech():
+    """The line on which the player writes what he says, and the bubble of a creature."""
+    line = '<rect x="1.5" y="1.5" width="317" height="29" rx="14" fill="#fffdf4" fill-opacity=".92" stroke="#8a7a55" stroke-width="2"/>'
+    bubble = ('<path d="M18,1.5 H182 Q198.5,1.5 198.5,16 T182,31 H108 L98,43 L96,31 H18 Q1.5,31 1.5,16 T18,1.5 Z" '
+              'fill="#ffffff" fill-opacity=".94" stroke="#6b6f8f" stroke-width="1.8" stroke-linejoin="round"/>')
+    return [svg(320, 32, line), svg(200, 45, bubble)]
+
+
 def pinwheel():
     """A turn of a quarter, after which it looks the same."""
     frames = []
@@ -633,6 +641,6 @@ def balloon():
 SPRITES = {f.__name__: f for f in
            (gate, hand, apple, ball, flower, butterfly, snail, bell, firefly, mushroom, welcome,
             lift, button, lever, lantern, letters, cursor, board, paper, chart, slate, label,
-            parcels, balloon)}
+            parcels, balloon, speech)}
 # What the game has in its journal, for other games: see PRAY MAKE.
 GIFTS = {"pinwheel": pinwheel}
