@@ -4,11 +4,13 @@
 #include <istream>
 #include <optional>
 #include <ostream>
+#include <sstream>
 
 #include "agents/agent.h"
 #include "display/remote_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
+#include "foundation/crash_handler.h"
 #include "platform/dialogs.h"
 #include "platform/process.h"
 #include "script/debug_state.h"
@@ -48,8 +50,12 @@ public:
             ValueMemory::isLimited = true;
         }
         if (++nesting == 2) AgentHandle::KeepDeadAgents();
+        if (!script) return;
+        const Classifier& type = script->classifier;
+        CrashHandler::runningScript = {type.family, type.genus, type.species, type.event};
     }
     ~RunGuard() {
+        CrashHandler::runningScript = outerScript;
         owner = nullptr;
         if (--nesting > 0) return;
         ValueMemory::isLimited = false;
@@ -61,6 +67,7 @@ public:
 private:
     AgentHandle owner;
     ScriptHandle script;
+    const std::array<std::uint32_t, 4> outerScript = CrashHandler::runningScript;
 };
 
 }  // namespace
@@ -244,12 +251,15 @@ void VEXOMachine::CheckPatience() {
 // A script that runs so long freezes the game. True to ask again after as long a time.
 bool VEXOMachine::AskAboutFrozenScript() {
     enum { abort, retry, ignore };
-    const int answer =
-        ShowDialog({.title = "VEXOMachine::UpdateVM",
-                    .text = Catalogue::Instance().Get("vexo_user_abort_frozen_script", 0),
-                    .buttons = {"Abort", "Retry", "Ignore"},
-                    .defaultButton = retry,
-                    .answerUnseen = abort});
+    std::ostringstream text;
+    text << Catalogue::Instance().Get("vexo_user_abort_frozen_script", 0) << "\n\n";
+    script->classifier.WriteText(text, true);
+    if (script->debugInfo) script->debugInfo->WriteExcerpt(text, GetInstructionStart());
+    const int answer = ShowDialog({.title = "VEXOMachine::UpdateVM",
+                                   .text = text.str(),
+                                   .buttons = {"Abort", "Retry", "Ignore"},
+                                   .defaultButton = retry,
+                                   .answerUnseen = abort});
     if (answer == abort) Abort();
     return answer == retry;
 }

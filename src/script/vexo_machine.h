@@ -65,7 +65,7 @@ public:
     void EndSlice() { quantaLeft = 0; }
     // For commands that may take long, between their steps: asks the player when the game has stood
     // still for half a minute.
-    static void CheckPatience();
+    void CheckPatience();
     bool IsRunning() const { return runState != RunState::Stopped; }
     const ScriptHandle& GetScript() const { return script; }
     // Byte positions in the script's code: of the running instruction, and of what comes next.
@@ -199,7 +199,7 @@ private:
     [[noreturn]] static void ThrowBadJump();
     [[noreturn]] static void ThrowEmptyStack();
     [[noreturn]] static void Abort();
-    static bool AskAboutFrozenScript();
+    bool AskAboutFrozenScript();
     void ClearLocals();
     void CopyView(const VEXOMachine& from);
     void Resume(const ScriptHandle& running, std::int32_t position, std::int32_t start,

@@ -121,7 +121,7 @@ void SDLDisplayEngine::DrawScreenTint() {
                             height,
                             0};
     if (!DrawOverlay(strands, key, SDL_BLENDMODE_BLEND,
-                     [&] { return MakeStrands(output, width, height); }) &&
+                     [&, w = width, h = height] { return MakeStrands(output, w, h); }) &&
         !std::exchange(strandsReported, true)) {
         PrintError("Quorrel stripe texture creation failed: ", SDL_GetError());
     }

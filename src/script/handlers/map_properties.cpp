@@ -220,7 +220,7 @@ void MapHandlers::Command_DOCA(VEXOMachine& machine) {
     }
     Map& map = CurrentMap();
     for (std::int32_t update = 0; update < updates; ++update) {
-        VEXOMachine::CheckPatience();
+        machine.CheckPatience();
         for (int step = 0; step < Map::caCount; ++step) {
             const int ca = map.GetCurrentCA();
             for (const Emitter& emitter : emitters[static_cast<std::size_t>(ca)]) {
