@@ -1,275 +1,10 @@
-"""The pictures of the starter game, drawn as SVG. `draw` makes the game's image files of them."""
+"""The things of the starter game, drawn as SVG. Each function returns the frames of a picture file, and `draw` writes it."""
 
 import html
 import math
 import random
 
-
-def svg(width, height, body):
-    return (f'<svg xmlns="http://www.w3.org/2000/svg" width="{width}" height="{height}" '
-            f'viewBox="0 0 {width} {height}">{body}</svg>')
-
-
-def gradient(name, colours, kind="linear", extra='x1="0" y1="0" x2="0" y2="1"'):
-    """Colours are (offset, colour) or (offset, colour, opacity)."""
-    stops = "".join(f'<stop offset="{c[0]}" stop-color="{c[1]}" '
-                    f'stop-opacity="{c[2] if len(c) > 2 else 1}"/>' for c in colours)
-    return f'<{kind}Gradient id="{name}" {extra}>{stops}</{kind}Gradient>'
-
-
-def blur(name, amount):
-    return (f'<filter id="{name}" x="-50%" y="-50%" width="200%" height="200%">'
-            f'<feGaussianBlur stdDeviation="{amount}"/></filter>')
-
-
-def path(points, fill, **attributes):
-    """A smooth outline through the points, closed by straight lines."""
-    text = f"M{points[0][0]},{points[0][1]}"
-    for (x0, y0), (x1, y1) in zip(points, points[1:]):
-        middle = (x0 + x1) / 2
-        text += f" C{middle},{y0} {middle},{y1} {x1},{y1}"
-    more = "".join(f' {k.replace("_", "-")}="{v}"' for k, v in attributes.items())
-    return f'<path d="{text} Z" fill="{fill}"{more}/>'
-
-
-def hills(width, height, top, swing, seed, fill, step=120):
-    """A ridge across the whole picture, with everything below it filled."""
-    dice = random.Random(seed)
-    points = [(x, top + dice.uniform(-swing, swing)) for x in range(-step, width + 2 * step, step)]
-    outline = [(-step, height)] + points + [(width + step, height)]
-    text = f"M{outline[0][0]},{height} L{points[0][0]},{points[0][1]}"
-    for (x0, y0), (x1, y1) in zip(points, points[1:]):
-        middle = (x0 + x1) / 2
-        text += f" C{middle},{y0} {middle},{y1} {x1},{y1}"
-    return f'<path d="{text} L{width + step},{height} Z" fill="{fill}"/>'
-
-
-# The floors of the two places: (x, y) of the corners, which the rooms in Bootstrap/ follow.
-MEADOW_FLOOR = [(0, 860), (480, 830), (960, 850), (1440, 820), (1920, 850)]
-GROTTO_FLOOR = [(0, 830), (512, 850), (1024, 850), (1536, 820)]
-# The ledge above the right part of the grotto, and the middle of the lift that leads there.
-LEDGE_LEFT, LEDGE_TOP, LIFT_X = 1024, 470, 1110
-
-
-def floor_y(floor, x):
-    for (x0, y0), (x1, y1) in zip(floor, floor[1:]):
-        if x0 <= x <= x1:
-            return y0 + (y1 - y0) * (x - x0) / (x1 - x0)
-    return floor[-1][1]
-
-
-def ground(floor, height, fill):
-    corners = " ".join(f"{x},{y}" for x, y in floor)
-    return f'<polygon points="{corners} {floor[-1][0]},{height} 0,{height}" fill="{fill}"/>'
-
-
-def grass(dice, x, y, size, colours):
-    blades = ""
-    for _ in range(dice.randint(3, 5)):
-        lean, tall = dice.uniform(-0.5, 0.5) * size, size * dice.uniform(0.6, 1.2)
-        root = x + dice.uniform(-0.3, 0.3) * size
-        blades += (f'<path d="M{root - 2:.1f},{y + 3:.1f} Q{root + lean * 0.3:.1f},{y - tall * 0.6:.1f} '
-                   f'{root + lean:.1f},{y - tall:.1f} Q{root + lean * 0.5 + 3:.1f},{y - tall * 0.5:.1f} '
-                   f'{root + 3:.1f},{y + 3:.1f} Z" fill="{dice.choice(colours)}"/>')
-    return blades
-
-
-def cloud(x, y, size, opacity):
-    puffs = [(-1.3, 0.1, 0.6), (-0.6, -0.25, 0.8), (0.2, -0.4, 0.95), (0.9, -0.1, 0.7), (1.5, 0.15, 0.5)]
-    shapes = "".join(f'<ellipse cx="{x + a * size}" cy="{y + b * size}" rx="{c * size}" ry="{c * size * 0.62}"/>'
-                     for a, b, c in puffs)
-    return f'<g fill="#fff" opacity="{opacity}" filter="url(#soft)">{shapes}</g>'
-
-
-def canopy(dice, x, y, radius, colours):
-    """A crown of leaves, from dark below to light above."""
-    leaves = ""
-    for layer, colour in enumerate(colours):
-        spread = radius * (1 - 0.16 * layer)
-        for _ in range(26 - 3 * layer):
-            angle, far = dice.uniform(0, 2 * math.pi), math.sqrt(dice.random()) * spread
-            size = radius * dice.uniform(0.16, 0.3) * (1 - 0.08 * layer)
-            leaves += (f'<circle cx="{x + math.cos(angle) * far:.1f}" '
-                       f'cy="{y + math.sin(angle) * far * 0.72 - layer * radius * 0.11:.1f}" '
-                       f'r="{size:.1f}" fill="{colour}"/>')
-    return leaves
-
-
-def arch(x, y, inner, stone, light, moss):
-    """A stone gate that stands on the ground at x, y and shows another place behind it."""
-    result = (f'<path d="M{x - 62},{y + 6} V{y - 120} A62,62 0 0 1 {x + 62},{y - 120} V{y + 6} Z" '
-              f'fill="url(#{inner})"/>')
-    blocks = []
-    for row in range(5):
-        top = y - 28 - row * 25
-        blocks += [(x - 86, top, 28), (x + 58, top, 28)]
-    for left, top, size in blocks:
-        result += (f'<rect x="{left}" y="{top}" width="{size}" height="30" rx="7" fill="{stone}"/>'
-                   f'<rect x="{left + 3}" y="{top + 3}" width="{size - 9}" height="9" rx="4" fill="{light}"/>')
-    for i in range(9):
-        turn = -90 + (i - 4) * 22
-        cx = x + math.cos(math.radians(turn)) * 73
-        cy = y - 122 + math.sin(math.radians(turn)) * 73
-        result += (f'<g transform="translate({cx:.1f},{cy:.1f}) rotate({turn + 90})">'
-                   f'<rect x="-15" y="-14" width="30" height="28" rx="7" fill="{stone}"/>'
-                   f'<rect x="-11" y="-11" width="19" height="8" rx="4" fill="{light}"/></g>')
-    for dx, dy, size in [(-80, -8, 13), (-66, 0, 10), (78, -4, 12), (-60, -186, 10), (-44, -196, 12), (30, -204, 9)]:
-        result += f'<ellipse cx="{x + dx}" cy="{y + dy}" rx="{size * 1.4}" ry="{size * 0.7}" fill="{moss}"/>'
-    return result
-
-
-def meadow():
-    width, height = 1920, 1024
-    dice = random.Random(7)
-    greens = ["#4f9a3c", "#5fae45", "#3f8434", "#78c257"]
-    defs = "".join([
-        gradient("sky", [(0, "#5ba7dd"), (0.45, "#a9d8ee"), (0.75, "#fbe9c6"), (1, "#fbd9a8")]),
-        gradient("sun", [(0, "#fffdf2"), (0.12, "#fff8dc", 0.75), (0.45, "#fff6dd", 0.25), (1, "#ffffff", 0)], "radial", ""),
-        gradient("far", [(0, "#a5c6cf"), (1, "#c6dccb")]),
-        gradient("middle", [(0, "#86b98e"), (1, "#a9cf96")]),
-        gradient("near", [(0, "#67a85a"), (1, "#8cc66c")]),
-        gradient("ground", [(0, "#5fae45"), (0.12, "#4c8f39"), (0.3, "#7a5a38"), (1, "#4a3524")]),
-        gradient("bark", [(0, "#6d4c31"), (0.4, "#97704a"), (1, "#553a26")], extra='x1="0" y1="0" x2="1" y2="0"'),
-        gradient("beyond", [(0, "#1f1c3d"), (0.6, "#3b3472"), (1, "#6a55a8")]),
-        gradient("water", [(0, "#bfe6f0"), (1, "#4f9fc4")]),
-        blur("soft", 7), blur("haze", 2.5)])
-    art = f'<defs>{defs}</defs><rect width="{width}" height="{height}" fill="url(#sky)"/>'
-    art += '<circle cx="1420" cy="300" r="430" fill="url(#sun)"/><circle cx="1420" cy="300" r="46" fill="#fffdf0"/>'
-    for x, y, size, opacity in [(260, 170, 62, 0.9), (720, 110, 44, 0.75), (1030, 230, 54, 0.8),
-                                (1720, 150, 58, 0.85), (480, 300, 34, 0.55)]:
-        art += cloud(x, y, size, opacity)
-    art += f'<g filter="url(#haze)">{hills(width, height, 560, 55, 3, "url(#far)", 240)}</g>'
-    art += hills(width, height, 645, 40, 5, "url(#middle)", 200)
-    # A wood on the far slope
-    for _ in range(70):
-        x = dice.uniform(0, width)
-        y = 690 + dice.uniform(-20, 25)
-        size = dice.uniform(14, 30)
-        art += (f'<ellipse cx="{x:.0f}" cy="{y - size:.0f}" rx="{size * 0.8:.0f}" ry="{size:.0f}" '
-                f'fill="{dice.choice(["#5f9c63", "#6fab6b", "#548f5b"])}"/>')
-    art += hills(width, height, 735, 22, 11, "url(#near)", 160)
-    art += '<ellipse cx="1010" cy="800" rx="190" ry="24" fill="url(#water)"/>'
-    art += '<path d="M880,797 h90 M1010,806 h120 M930,812 h50" stroke="#e8f7fa" stroke-width="3" stroke-linecap="round"/>'
-    for _ in range(190):
-        x = dice.uniform(0, width)
-        if not 800 < x < 1220:
-            art += grass(dice, x, dice.uniform(770, 850), dice.uniform(8, 16), ["#7cbf5e", "#8fcc6d", "#6db053"])
-    # The apple tree
-    art += ('<path d="M300,862 C330,800 318,700 306,600 L352,585 C356,690 372,790 420,858 Z" fill="url(#bark)"/>'
-            '<path d="M318,660 C290,620 262,600 232,588 L240,574 C280,582 312,606 336,640 Z" fill="#86623f"/>'
-            '<path d="M342,640 C372,600 402,584 436,572 L442,586 C410,602 384,630 356,672 Z" fill="#6d4c31"/>')
-    art += canopy(dice, 335, 500, 190, ["#2f6e33", "#3d8439", "#519c42", "#6bb351", "#8bca66"])
-    for x, y in [(240, 540), (300, 600), (395, 590), (440, 520), (350, 470), (270, 450), (205, 490)]:
-        art += (f'<circle cx="{x}" cy="{y}" r="10" fill="#d8402f"/>'
-                f'<circle cx="{x - 3}" cy="{y - 4}" r="3.5" fill="#f59a85"/>')
-    art += ground(MEADOW_FLOOR, height, "url(#ground)")
-    art += arch(1740, floor_y(MEADOW_FLOOR, 1740), "beyond", "#8d8a86", "#b3b0aa", "#6fae4e")
-    # Earth, with stones and roots
-    for _ in range(90):
-        x, y = dice.uniform(0, width), dice.uniform(905, 1015)
-        size = dice.uniform(3, 11)
-        art += (f'<ellipse cx="{x:.0f}" cy="{y:.0f}" rx="{size:.1f}" ry="{size * 0.65:.1f}" '
-                f'fill="{dice.choice(["#8d6c49", "#5c4330", "#9a7c5a", "#6b4f38"])}" opacity="0.7"/>')
-    for x in range(-10, width + 10, 9):
-        art += grass(dice, x, floor_y(MEADOW_FLOOR, min(max(x, 0), width)) + 4, dice.uniform(12, 26), greens)
-    for _ in range(46):
-        x = dice.uniform(0, width)
-        y = floor_y(MEADOW_FLOOR, x) + dice.uniform(2, 20)
-        colour = dice.choice(["#ffffff", "#ffd84d", "#f6a5c0", "#c9a5f0"])
-        for turn in range(5):
-            a = math.radians(turn * 72)
-            art += f'<circle cx="{x + 4 * math.cos(a):.1f}" cy="{y + 4 * math.sin(a):.1f}" r="3" fill="{colour}"/>'
-        art += f'<circle cx="{x:.1f}" cy="{y:.1f}" r="2.4" fill="#f2a93b"/>'
-    return svg(width, height, art)
-
-
-def crystal(x, y, size, lean, light, dark, glow):
-    tip = (x + lean * size, y - size)
-    wide = size * 0.22
-    return (f'<ellipse cx="{x + lean * size / 2}" cy="{y - size / 2}" rx="{size * 0.7}" ry="{size * 0.8}" fill="url(#{glow})"/>'
-            f'<polygon points="{x - wide},{y} {tip[0] - wide * 0.8},{tip[1] + size * 0.25} {tip[0]},{tip[1]} {x + wide * 0.1},{y}" fill="{light}"/>'
-            f'<polygon points="{x + wide * 0.1},{y} {tip[0]},{tip[1]} {tip[0] + wide * 0.7},{tip[1] + size * 0.3} {x + wide},{y}" fill="{dark}"/>')
-
-
-def ledge(dice, width):
-    """A shelf of rock, and the posts between which the lift runs."""
-    bottom = floor_y(GROTTO_FLOOR, LIFT_X) + 4
-    result = ""
-    for x in (LIFT_X - 44, LIFT_X + 44):
-        result += (f'<rect x="{x - 5}" y="236" width="10" height="{bottom - 236}" fill="#7a5a3c" stroke="#33241c" stroke-width="1.5"/>'
-                   f'<path d="M{x - 2},240 V{bottom - 4}" stroke="#a98258" stroke-width="2" opacity="0.7"/>')
-    result += (f'<rect x="{LIFT_X - 60}" y="226" width="120" height="13" rx="5" fill="#8a6744" stroke="#33241c" stroke-width="1.5"/>'
-               f'<circle cx="{LIFT_X}" cy="250" r="15" fill="#b98a3c" stroke="#4a3212" stroke-width="2.5"/>'
-               f'<circle cx="{LIFT_X}" cy="250" r="4" fill="#4a3212"/>')
-    left, top = LEDGE_LEFT, LEDGE_TOP
-    outline = f"M{left + 6},{top} H{width} V{top + 34}"
-    x = width
-    while x > left + 80:
-        step = dice.uniform(40, 90)
-        x = max(x - step, left + 60)
-        outline += f" Q{x + step / 2:.0f},{top + dice.uniform(36, 64):.0f} {x:.0f},{top + dice.uniform(26, 32):.0f}"
-    outline += f" Q{left + 10},{top + 30} {left + 2},{top + 12} Q{left},{top + 2} {left + 6},{top} Z"
-    result += (f'<path d="{outline}" fill="url(#rock)"/><path d="M{left + 8},{top + 2} H{width}" stroke="#6a5ca6" stroke-width="5" stroke-linecap="round"/>')
-    for _ in range(46):
-        result += grass(dice, dice.uniform(left + 14, width), top + 4, dice.uniform(5, 11), ["#3f8f86", "#57b3a2", "#35776f"])
-    return result
-
-
-def grotto():
-    width, height = 1536, 1024
-    dice = random.Random(21)
-    defs = "".join([
-        gradient("deep", [(0, "#131029"), (0.5, "#262052"), (1, "#3c2f6e")]),
-        gradient("wall", [(0, "#1d1838"), (1, "#31285c")]),
-        gradient("rock", [(0, "#4a3f7c"), (0.15, "#372e60"), (1, "#1a1533")]),
-        gradient("ray", [(0, "#fff3cf", 0.5), (1, "#fff3cf", 0)]),
-        gradient("teal", [(0, "#6ff2e4", 0.55), (1, "#6ff2e4", 0)], "radial", ""),
-        gradient("rose", [(0, "#ff9ad8", 0.5), (1, "#ff9ad8", 0)], "radial", ""),
-        gradient("pool", [(0, "#58d8e0"), (1, "#20457f")]),
-        gradient("beyond", [(0, "#8fd0ee"), (0.6, "#fbe9c6"), (1, "#7cc05c")]),
-        blur("soft", 9)])
-    art = f'<defs>{defs}</defs><rect width="{width}" height="{height}" fill="url(#deep)"/>'
-    art += hills(width, height, 520, 90, 2, "#241d49", 190)
-    art += hills(width, height, 640, 60, 4, "#2d2557", 150)
-    # Light falls in from above
-    art += ('<g filter="url(#soft)"><polygon points="930,0 1060,0 1180,850 840,850" fill="url(#ray)"/>'
-            '<polygon points="980,0 1030,0 1075,850 950,850" fill="url(#ray)"/></g>')
-    # Stone that hangs from the roof
-    x = -40
-    while x < width:
-        wide, long = dice.uniform(50, 130), dice.uniform(60, 260)
-        if 880 < x + wide / 2 < 1110:
-            long = 30
-        art += path([(x, -5), (x + wide * 0.45, long), (x + wide * 0.55, long), (x + wide, -5)], "url(#wall)")
-        x += wide * 0.8
-    art += f'<rect width="{width}" height="34" fill="#1d1838"/>'
-    art += '<ellipse cx="760" cy="838" rx="260" ry="26" fill="url(#pool)"/>'
-    art += '<path d="M600,836 h130 M780,846 h150 M680,850 h60" stroke="#b6f6f4" stroke-width="3" stroke-linecap="round" opacity="0.7"/>'
-    for x, size, lean, kind in [(420, 130, -0.2, 0), (465, 190, 0.06, 0), (510, 110, 0.28, 1), (1190, 150, -0.15, 1),
-                                (1235, 210, 0.05, 0), (1290, 120, 0.25, 0), (60, 90, 0.2, 1), (1470, 100, -0.2, 1)]:
-        y = floor_y(GROTTO_FLOOR, x) + 6
-        art += crystal(x, y, size, lean, *[("#a9fff3", "#35b5b5", "teal"), ("#ffc9ea", "#b8569c", "rose")][kind])
-    art += ground(GROTTO_FLOOR, height, "url(#rock)")
-    art += ledge(dice, width)
-    art += arch(190, floor_y(GROTTO_FLOOR, 190), "beyond", "#6d6396", "#8f84bb", "#4ba08d")
-    for _ in range(110):
-        x, y = dice.uniform(0, width), dice.uniform(880, 1015)
-        size = dice.uniform(3, 12)
-        art += (f'<ellipse cx="{x:.0f}" cy="{y:.0f}" rx="{size:.1f}" ry="{size * 0.6:.1f}" '
-                f'fill="{dice.choice(["#5a4d90", "#2a2350", "#463b75"])}" opacity="0.6"/>')
-    for _ in range(130):
-        x = dice.uniform(0, width)
-        art += grass(dice, x, floor_y(GROTTO_FLOOR, x) + 4, dice.uniform(6, 13), ["#3f8f86", "#57b3a2", "#35776f"])
-    for _ in range(60):
-        x, y = dice.uniform(0, width), dice.uniform(60, 800)
-        art += f'<circle cx="{x:.0f}" cy="{y:.0f}" r="{dice.uniform(0.8, 2.2):.1f}" fill="#d7f9ff" opacity="{dice.uniform(0.2, 0.8):.2f}"/>'
-    return svg(width, height, art)
-
-
-BACKGROUNDS = {"meadow": meadow, "grotto": grotto}
-
-
-# --- Things. Each function returns the frames of a sprite file ---
+from shapes import blur, gradient, light, limb, puffs, svg
 
 OUTLINE = 'stroke="#3a2c2a" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"'
 
@@ -427,21 +162,251 @@ def mushroom():
     return frames
 
 
-def welcome():
+def bush():
+    """A bramble and a hazel; what grows on them are things of their own."""
+    frames = []
+    for colours, seed in [(["#2f6b3a", "#3f8845", "#58a552"], 3), (["#5b7f2e", "#77a03a", "#98bd51"], 5)]:
+        dice = random.Random(seed)
+        art = "".join(limb([(110, 148), (110 + lean * 0.4, 90), (110 + lean, 40)], [11, 7, 3], "#6b4930") for lean in (-72, -34, 0, 36, 74))
+        for layer, colour in enumerate(colours):
+            for _ in range(62 - 12 * layer):
+                turn, far = dice.uniform(0, 2 * math.pi), math.sqrt(dice.random())
+                art += leaf(108 + math.cos(turn) * far * 84, 84 - layer * 8 + math.sin(turn) * far * 44, dice.randint(0, 360),
+                        dice.randint(19, 27), colour)
+        frames.append(svg(220, 150, art))
+    return frames
+
+
+def berry():
+    """Green, red, ripe"""
+    frames = []
+    for size, colour, shine in [(4, "#9dbb52", "#d5e597"), (5.6, "#d4504f", "#ffb0a0"), (6.6, "#5b2f78", "#c39be0")]:
+        art = '<path d="M17,2 V10" stroke="#4c7a35" stroke-width="2.4"/>' + leaf(17, 8, -20, 12, "#63b04c") + leaf(17, 8, 200, 12, "#519c42")
+        for x, y in [(11, 14), (23, 14), (17, 13), (9, 21), (25, 21), (17, 21), (13, 28), (21, 28)]:
+            art += (f'<circle cx="{17 + (x - 17) * size / 6.6:.1f}" cy="{12 + (y - 12) * size / 6.6:.1f}" r="{size}" fill="{colour}" '
+                    'stroke="#33203c" stroke-width="1.2"/>'
+                    f'<circle cx="{15.5 + (x - 17) * size / 6.6:.1f}" cy="{10 + (y - 12) * size / 6.6:.1f}" r="{size * 0.28:.1f}" '
+                    f'fill="{shine}"/>')
+        frames.append(svg(34, 38, art))
+    return frames
+
+
+def nut():
+    """Whole, then cracked"""
+    whole = ('<path d="M15,9 C24,9 27,16 25,23 C23,30 18,33 15,33 C12,33 7,30 5,23 C3,16 6,9 15,9 Z" fill="#c48a4a" stroke="#5e3a1c" stroke-width="2"/>'
+             '<path d="M4,15 Q15,3 26,15 Q21,13 19,17 Q15,13 11,17 Q9,13 4,15 Z" fill="#8eb04a" stroke="#4d6a26" stroke-width="1.6"/>'
+            '<path d="M10,20 q0,7 4,10" stroke="#eec38a" stroke-width="2.4" fill="none" stroke-linecap="round"/>')
+    open_ = ('<path d="M3,22 q2,12 12,12 q10,0 12,-12 l-5,4 l-4,-4 l-4,5 l-5,-5 Z" fill="#9c6a36" stroke="#5e3a1c" stroke-width="2" '
+            'stroke-linejoin="round"/><ellipse cx="15" cy="19" rx="8" ry="9" fill="#f6e0b4" stroke="#b58a50" stroke-width="1.6"/>')
+    return [svg(30, 36, whole), svg(30, 36, open_)]
+
+
+def turnip():
+    """Sprout, leaves, ripe in the ground, pulled out"""
+    frames = []
+    for step in range(4):
+        y, art = (62 if step == 3 else 80), ""
+        body = (f'<path d="M12,{y - 14} C10,{y - 2} 22,{y + 10} 31,{y + 26} C40,{y + 10} 52,{y - 2} 50,{y - 14} C46,{y - 26} 16,{y - 26} '
+                f'12,{y - 14} Z" fill="#fbf3e4" stroke="#7c4a68" stroke-width="2"/>'
+                f'<path d="M12,{y - 14} C16,{y - 26} 46,{y - 26} 50,{y - 14} C42,{y - 6} 20,{y - 6} 12,{y - 14} Z" fill="#c9609c"/>')
+        for turn, long in [(-90, 1), (-122, 0.86), (-58, 0.86), (-148, 0.6), (-32, 0.6)][:[2, 3, 5, 5][step]]:
+            art += leaf(31, y - 18, turn, [15, 30, 42, 42][step] * long, "#6cb650" if turn % 4 else "#559f42")
+        art = (body if step > 1 else "") + art
+        if step < 3:
+            art = (f'<clipPath id="c"><rect width="62" height="78"/></clipPath><g clip-path="url(#c)">{art}</g>'
+                    '<path d="M4,84 Q12,72 31,74 Q50,72 58,84 Z" fill="#7a5535"/>')
+        frames.append(svg(62, 90, art))
+    return frames
+
+
+def honey():
+    art = '<path d="M6,12 L34,4 L52,14 L50,34 L22,42 L4,30 Z" fill="#f5b93a" stroke="#8a5512" stroke-width="2" stroke-linejoin="round"/>'
+    for x, y in [(16, 17), (28, 13), (40, 17), (22, 25), (34, 23), (16, 32), (29, 33), (42, 28)]:
+        art += f'<path d="M{x - 5},{y} l2.5,-4.3 h5 l2.5,4.3 l-2.5,4.3 h-5 Z" fill="#d98a1c" stroke="#ffdf8a" stroke-width="1"/>'
+    return [svg(56, 54, art + '<path d="M24,41 q1,12 5,10 q3,-3 1,-12 Z" fill="#ffcf5a"/>')]
+
+
+def dewcup():
+    """A leaf that gathers dew: empty, half, full"""
+    frames = []
+    for full in (0, 0.5, 1):
+        art = ('<path d="M38,70 C34,56 42,52 38,40" stroke="#4c8f42" stroke-width="5" fill="none"/>' + leaf(38, 68, -28, 30, "#5aa648")
+                + leaf(38, 68, 208, 30, "#4c9440")
+               + '<path d="M4,14 C8,44 24,50 38,50 C52,50 68,44 72,14 C60,24 16,24 4,14 Z" fill="#7cc25c" stroke="#2f5a2a" '
+                'stroke-width="2"/><path d="M4,14 C16,4 60,4 72,14 C60,24 16,24 4,14 Z" fill="#4a8c3e" stroke="#2f5a2a" '
+                'stroke-width="2"/>')
+        if full:
+            art += (f'<ellipse cx="38" cy="{17 - 2 * full}" rx="{18 + 9 * full}" ry="{3 + 2.5 * full}" fill="#bfeaf6"/>'
+                    f'<ellipse cx="30" cy="{15 - 2 * full}" rx="7" ry="1.6" fill="#fff"/>')
+        frames.append(svg(76, 74, art))
+    return frames
+
+
+def starmoss():
+    """Medicine: small, bigger, with stars"""
+    frames = []
+    for step in range(3):
+        dice, art = random.Random(4), ""
+        for _ in range(26 + 14 * step):
+            x = dice.uniform(8, 72)
+            art += (f'<circle cx="{x:.0f}" cy="{40 - dice.random() * (4 + 5 * step) * math.sin(x / 26):.0f}" r="6" '
+                    f'fill="{dice.choice(["#2f8f80", "#44ac95", "#6cccac"])}"/>')
+        for x, y in [(18, 26), (36, 16), (56, 22), (66, 32)][:4 if step == 2 else 0]:
+            art += (f'<path d="M{x},{y - 9} l2.4,6.2 l6.6,0.4 l-5,4.2 l1.7,6.4 l-5.7,-3.6 l-5.7,3.6 l1.7,-6.4 l-5,-4.2 l6.6,-0.4 Z" '
+                    'fill="#f4fff0" stroke="#7fd8c8" stroke-width="1"/>')
+        frames.append(svg(80, 46, art))
+    return frames
+
+
+def thistle():
+    art = '<path d="M36,108 C32,80 40,60 36,34" stroke="#5f7f4a" stroke-width="6" fill="none"/>'
+    for y, side, long in [(92, 1, 30), (84, -1, 32), (66, 1, 27), (58, -1, 25)]:
+        art += (f'<path d="M36,{y} l{side * long * 0.3:.0f},-14 l{side * long * 0.1:.0f},6 l{side * long * 0.25:.0f},-12 '
+                f'l{side * long * 0.05:.0f},8 l{side * long * 0.4:.0f},-8 l{-side * long * 0.3:.0f},18 l{side * 3},5 '
+                f'l{-side * long * 0.4:.0f},0 Z" fill="#7c9c62" stroke="#44603a" stroke-width="1.6" stroke-linejoin="round"/>')
+    for turn in range(-60, 61, 15):
+        art += f'<path d="M36,30 L34,6 L36,2 L38,6 Z" fill="{["#b34fc0", "#d67be0"][turn % 2]}" transform="rotate({turn},36,32)"/>'
+    for turn in range(-100, 101, 25):
+        art += f'<path d="M33,34 L36,14 L39,34 Z" fill="#5f7f4a" transform="rotate({turn + 180},36,34)"/>'
+    return [svg(72, 110, art + '<ellipse cx="36" cy="35" rx="13" ry="11" fill="#7c9c62" stroke="#44603a" stroke-width="1.6"/>')]
+
+
+def wasp():
+    """Two frames to the right, two to the left"""
+    frames = []
+    for lift in (0, 9):
+        art = (f'<ellipse cx="17" cy="{9 + lift * 0.4}" rx="6" ry="10" fill="#e8f6ff" fill-opacity="0.85" stroke="#7d95a5" '
+                f'transform="rotate({-28 - lift * 3},17,14)"/>'
+               '<path d="M2,20 L8,16 V24 Z" fill="#3a2c2a"/>'
+                '<ellipse cx="17" cy="20" rx="11" ry="7.5" fill="#ffc933" stroke="#3a2c2a" stroke-width="1.6"/>'
+                '<path d="M12,13.6 V26.4 M18,12.8 V27.2" stroke="#3a2c2a" stroke-width="3.4"/>'
+               '<circle cx="29" cy="19" r="6" fill="#ffc933" stroke="#3a2c2a" stroke-width="1.6"/>'
+                '<circle cx="31" cy="18" r="1.8" fill="#2a1c1a"/>'
+                '<path d="M27,14 l3,2 M31,12 q4,-5 6,-4" stroke="#3a2c2a" stroke-width="1.5" fill="none" stroke-linecap="round"/>')
+        frames.append(art)
+    return [svg(40, 32, art) for art in frames] + [svg(40, 32, f'<g transform="translate(40,0) scale(-1,1)">{art}</g>') for art in frames]
+
+
+def bed():
+    """Moss with a quilt of leaves: empty, and slept in"""
+    frames = []
+    for high in (0, 12):
+        dice, art = random.Random(2), '<path d="M4,46 C2,22 26,16 74,18 C122,16 146,22 144,46 Z" fill="#5f8a3c" stroke="#3c5a28" stroke-width="2"/>'
+        for _ in range(60):
+            art += (f'<circle cx="{dice.uniform(12, 136):.0f}" cy="{dice.uniform(24, 42):.0f}" r="5" '
+                    f'fill="{dice.choice(["#6f9c45", "#7fae52", "#567f37"])}"/>')
+        art += ('<ellipse cx="28" cy="20" rx="22" ry="10" fill="#f8ecd0" stroke="#b99c6a" stroke-width="1.6"/>'
+                f'<path d="M50,40 Q52,{18 - high} 92,{16 - high} Q136,{16 - high} 142,42 Q96,50 50,40 Z" fill="#5f8fb8" stroke="#2f4f6e" '
+                'stroke-width="2"/>')
+        for x, y in [(64, 33), (78, 27), (92, 24), (106, 26), (120, 31), (76, 38), (92, 36), (108, 38)]:
+            art += (f'<rect x="{x - 5}" y="{y - 4 - high * 0.5:.0f}" width="10" height="8" rx="1.5" '
+                    f'fill="{["#f8ecd0", "#f2c46a"][x % 4 // 2]}" transform="rotate({(x - 92) * 0.5:.0f},{x},{y})"/>')
+        frames.append(svg(148, 50, art))
+    return frames
+
+
+def doll():
+    art = ('<path d="M14,44 L8,66 M30,44 L36,66 M10,34 L2,46 M34,34 L42,46" stroke="#e0b98a" stroke-width="7" stroke-linecap="round"/>'
+            '<path d="M10,30 H34 L38,54 H6 Z" fill="#5f9fc0" stroke="#2f4f66" stroke-width="1.8" stroke-linejoin="round"/>'
+           '<circle cx="10" cy="8" r="6" fill="#e0b98a" stroke="#7a5836" stroke-width="1.6"/>'
+            '<circle cx="34" cy="8" r="6" fill="#e0b98a" stroke="#7a5836" stroke-width="1.6"/>'
+            '<circle cx="22" cy="18" r="15" fill="#f0d2a6" stroke="#7a5836" stroke-width="1.8"/>'
+           '<path d="M14,14 l5,5 M19,14 l-5,5" stroke="#4a2f1b" stroke-width="2"/><circle cx="28" cy="16" r="2.8" fill="#4a2f1b"/>'
+            '<path d="M15,25 q7,5 14,0" stroke="#b4473c" stroke-width="2" fill="none"/><circle cx="22" cy="39" r="2.2" fill="#ffe08a"/>'
+            '<circle cx="22" cy="47" r="2.2" fill="#ffe08a"/>')
+    return [svg(44, 70, art)]
+
+
+def whirl():
+    """A wheel in the wind, in four steps"""
+    frames = []
+    for step in range(4):
+        art = '<path d="M40,138 V42" stroke="#8a6340" stroke-width="6" stroke-linecap="round"/>'
+        for i, colour in enumerate(["#f4705e", "#ffd668", "#7cc3e8", "#8fcc6d", "#c9a5f0"]):
+            art += (f'<path d="M40,42 C44,26 34,12 42,4 C62,10 58,34 40,42 Z" fill="{colour}" stroke="#4a3a3a" stroke-width="1.5" '
+                    f'transform="rotate({i * 72 + step * 18},40,42)"/>')
+        frames.append(svg(80, 140, art + '<circle cx="40" cy="42" r="5" fill="#fff6dd" stroke="#4a3a3a" stroke-width="1.5"/>'))
+    return frames
+
+
+def ember():
+    """The warm stone of the sleeper breathes."""
+    return [svg(220, 150, f'<defs>{light("e", "#ffb45e", 0.2 + 0.11 * step)}</defs><ellipse cx="110" cy="75" rx="110" ry="75" fill="url(#e)"/>') for step in range(5)]
+
+
+def cloud():
+    """Heaps on a flat ground, grey below and white above."""
+    frames = []
+    for size, seed in [(150, 3), (115, 5), (80, 8)]:
+        dice, art = random.Random(seed), ""
+        bumps = [(i / 5 - 1 + dice.uniform(-0.06, 0.06), dice.uniform(0.6, 1.1)) for i in range(11)]
+        for colour, lift, shrink in [("#b4cfe3", 0, 1), ("#dce9f2", 0.1, 0.94), ("#ffffff", 0.24, 0.8)]:
+            for place, big in bumps:
+                r = size * 0.5 * big * (1.1 - place * place) * shrink + 6
+                art += (f'<ellipse cx="{size * (1.75 + place * 1.25 + lift * 0.25):.0f}" cy="{size * (1.35 - lift * 0.35) - r * 0.62:.0f}" '
+                        f'rx="{r * 1.15:.0f}" ry="{r * 0.85:.0f}" fill="{colour}"/>')
+        frames.append(svg(round(size * 3.5), round(size * 1.6), f'<defs>{blur("soft", 7)}</defs><g opacity="0.88" filter="url(#soft)">{art}</g>'))
+    return frames
+
+
+def leaf(x, y, turn, size, fill):
+    return (f'<path d="M0,0 C{size * 0.3:.0f},{-size * 0.42:.0f} {size * 0.8:.0f},{-size * 0.36:.0f} {size},0 '
+            f'C{size * 0.8:.0f},{size * 0.3:.0f} {size * 0.3:.0f},{size * 0.36:.0f} 0,0 Z" '
+            f'fill="{fill}" stroke="#2f5a2a" stroke-width="1.4" transform="translate({x:.0f},{y:.0f}) rotate({turn:.0f})"/>')
+
+
+BOOK_TYPE = 'font-family="URW Bookman, Bookman Old Style, serif" fill="#4a2f1b"'
+
+
+def sign(width, height, art):
+    """A board of wood with its shadow."""
     defs = gradient("wood", [(0, "#c9986a"), (0.5, "#b98355"), (1, "#a06f45")]) + blur("shadow", 5)
-    text = 'font-family="URW Bookman, Bookman Old Style, serif" text-anchor="middle" fill="#4a2f1b"'
-    art = (f'<defs>{defs}</defs><rect x="14" y="16" width="532" height="216" rx="18" fill="#000" opacity="0.35" filter="url(#shadow)"/>'
-           '<rect x="10" y="8" width="540" height="216" rx="18" fill="url(#wood)" stroke="#5f3d22" stroke-width="5"/>'
-           '<path d="M24,78 H536 M24,178 H536" stroke="#8f6039" stroke-width="2" opacity="0.55"/>')
-    for x, y in [(28, 26), (532, 26), (28, 206), (532, 206)]:
-        art += f'<circle cx="{x}" cy="{y}" r="5" fill="#5f3d22"/>'
-    art += f'<text x="280" y="62" font-size="36" font-weight="600" {text}>Welcome to the vale</text>'
-    for i, line in enumerate(["Pick things up with the right mouse button, and let them fall.",
-                              "Click on what you find: some of it answers.",
-                              "The stone arch leads to another place."]):
-        art += f'<text x="280" y="{103 + i * 30}" font-size="16" {text}>{line}</text>'
-    art += f'<text x="280" y="206" font-size="14" font-style="italic" opacity="0.75" {text}>Click here to begin</text>'
-    return [svg(560, 240, art)]
+    nails = "".join(f'<circle cx="{x}" cy="{y}" r="5" fill="#5f3d22"/>' for x in (28, width - 28) for y in (26, height - 34))
+    return svg(width, height, f'<defs>{defs}</defs><rect x="14" y="16" width="{width - 28}" height="{height - 24}" rx="18" fill="#000" '
+               f'opacity="0.35" filter="url(#shadow)"/><rect x="10" y="8" width="{width - 20}" height="{height - 24}" rx="18" '
+               f'fill="url(#wood)" stroke="#5f3d22" stroke-width="5"/>{nails}{art}')
+
+
+def welcome():
+    art = f'<text x="300" y="62" font-size="36" font-weight="600" text-anchor="middle" {BOOK_TYPE}>Welcome to the vale</text>'
+    art += '<path d="M24,78 H576 M24,246 H576" stroke="#8f6039" stroke-width="2" opacity="0.55"/>'
+    for i, (how, what) in enumerate([("Arrow keys, wheel", "look around"), ("Ctrl and wheel", "nearer, or farther away"),
+                                     ("Left click", "touch what you find: much of it answers"),
+                                     ("Right click", "pick it up, and let it fall"), ("Escape", "save, and end the game")]):
+        art += f'<text x="214" y="{109 + i * 30}" font-size="16" font-weight="600" text-anchor="end" {BOOK_TYPE}>{how}</text>'
+        art += f'<text x="232" y="{109 + i * 30}" font-size="16" {BOOK_TYPE}>{what}</text>'
+    art += (f'<text x="300" y="272" font-size="14" font-style="italic" text-anchor="middle" opacity="0.8" {BOOK_TYPE}>'
+            'Click here to begin. The question mark brings this board back.</text>')
+    return [sign(600, 308, art)]
+
+
+def question():
+    """Brings the welcome board back."""
+    return [svg(44, 44, f'<circle cx="22" cy="22" r="18" fill="#c9986a" stroke="#5f3d22" stroke-width="3"/>'
+                f'<text x="22" y="31" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>?</text>')]
+
+
+def spot():
+    """As good as nothing: it lies over the trunk of the apple tree, and over the hives, so that one can touch them."""
+    unseen = 'fill="#fff" fill-opacity="0.01"'
+    return [svg(240, 300, f'<path d="M66,0 H150 C158,190 172,270 238,300 H0 C54,275 56,185 66,0 Z" {unseen}/>'),
+            svg(180, 140, f'<path d="M6,110 V60 Q46,-30 86,60 V110 Z M108,110 V66 Q142,-16 176,66 V110 Z" {unseen}/>')]
+
+
+def hint():
+    """A strip for a few words about what the hand can do now."""
+    return [svg(400, 34, '<rect x="2" y="2" width="396" height="30" rx="15" fill="#f6ecd0" fill-opacity="0.92" stroke="#b79f6d" stroke-width="2"/>')]
+
+
+def progress():
+    """What stands before the view while a world is read or written: two boards, and the bar that fills on them."""
+    frames = []
+    for text in ("The vale wakes up", "The vale goes to sleep"):
+        art = (f'<text x="210" y="64" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>{text}</text>'
+               '<rect x="56" y="84" width="308" height="22" rx="11" fill="#5f3d22"/>')
+        frames.append(sign(420, 156, art))
+    bar = gradient("leaves", [(0, "#b5dd7c"), (1, "#5f9c40")])
+    return frames + [svg(300, 14, f'<defs>{bar}</defs><rect width="300" height="14" rx="7" fill="url(#leaves)"/>')]
 
 
 def gate():
@@ -460,22 +425,17 @@ def gate():
     return frames
 
 
-def lift():
-    """The cage, and the bars in front of those who ride in it."""
-    wood = gradient("plank", [(0, "#b98a5c"), (1, "#7d5836")]) + gradient("back", [(0, "#57406e", 0.75), (1, "#37294f", 0.85)])
-    cage = f'<defs>{wood}</defs><rect x="8" y="20" width="96" height="118" fill="url(#back)"/>'
-    for x in (32, 56, 80):
-        cage += f'<path d="M{x},22 V136" stroke="#6b5387" stroke-width="2"/>'
-    cage += ('<path d="M56,0 V12" stroke="#c9b27a" stroke-width="5"/>'
-             '<path d="M4,24 Q56,-6 108,24 Z" fill="url(#plank)" stroke="#3a2c2a" stroke-width="2" stroke-linejoin="round"/>'
-             '<rect x="3" y="138" width="106" height="11" rx="4" fill="url(#plank)" stroke="#3a2c2a" stroke-width="2"/>')
-    front = f'<defs>{wood}</defs>'
-    for x in (5, 101):
-        front += f'<rect x="{x}" y="22" width="6" height="118" fill="#b98a3c" stroke="#4a3212" stroke-width="1.4"/>'
-    front += '<rect x="8" y="112" width="96" height="5" rx="2" fill="#d9ab55" stroke="#4a3212" stroke-width="1.2"/>'
-    for x in range(20, 100, 12):
-        front += f'<path d="M{x},117 V139" stroke="#d9ab55" stroke-width="2.4"/>'
-    return [svg(112, 150, cage), svg(112, 150, front)]
+def basket():
+    """The lift of the well: its ropes and its inside, then its front, behind which one rides."""
+    back = ('<path d="M56,0 V34 M12,96 L56,32 L100,96" stroke="#d9c08a" stroke-width="4" fill="none"/>'
+            '<path d="M8,92 H104 L98,142 H14 Z" fill="#6b4526" stroke="#5f3d22" stroke-width="2.4" stroke-linejoin="round"/>')
+    front = '<path d="M6,96 H106 L98,148 H14 Z" fill="#b98350" stroke="#5f3d22" stroke-width="2.4" stroke-linejoin="round"/>'
+    for row in range(4):
+        for i in range(8):
+            front += (f'<rect x="{15 + i * 10.4 + (row % 2) * 4 - 2:.0f}" y="{101 + row * 12}" width="8" height="8" rx="3" '
+                      f'fill="{["#d9a66c", "#a06e40"][(i + row) % 2]}"/>')
+    front += '<rect x="2" y="90" width="108" height="10" rx="5" fill="#cf9a62" stroke="#5f3d22" stroke-width="2"/>'
+    return [svg(112, 150, back), svg(112, 150, front)]
 
 
 def button():
@@ -639,8 +599,8 @@ def balloon():
 
 
 SPRITES = {f.__name__: f for f in
-           (gate, hand, apple, ball, flower, butterfly, snail, bell, firefly, mushroom, welcome,
-            lift, button, lever, lantern, letters, cursor, board, paper, chart, slate, label,
-            parcels, balloon, speech)}
+           (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, dewcup,
+            doll, ember, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut, paper,
+            parcels, progress, question, slate, snail, speech, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
 # What the game has in its journal, for other games: see PRAY MAKE.
 GIFTS = {"pinwheel": pinwheel}

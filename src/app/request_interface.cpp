@@ -61,13 +61,14 @@ bool RequestInterface::HandleIncoming() {
     busy = true;
     // A tool should have the mutex, but is served without it too.
     const bool isMine = block.mutex.Take(0);
-    std::string failure;
+    std::string failure, errorsToShow;
     try {
         // The tool could change the text while it is compiled.
         const char* const text = block.GetText();
         const RequestAnswer answer =
             RunRequest(std::string(text, strnlen(text, RequestBlock::textSize)));
         WriteAnswer(answer.code, answer.text);
+        errorsToShow = answer.errorsToShow;
     } catch (const std::exception& exception) {
         failure = exception.what();
     } catch (...) {
@@ -86,6 +87,7 @@ bool RequestInterface::HandleIncoming() {
         ErrorMessageHandler::NonLocalisable(failure, context);
     }
     if (isMine) block.mutex.Send();
+    if (!errorsToShow.empty()) ErrorMessageHandler::NonLocalisable(errorsToShow, context);
     return true;
 }
 

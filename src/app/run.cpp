@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <exception>
 #include <iostream>
+#include <string_view>
 
 #include "app/app.h"
 #include "app/config_start.h"
@@ -35,6 +36,17 @@ void SetUpOutput() {
             std::cerr << "SDL: " << message << std::endl;
         },
         nullptr);
+}
+
+// A game's name doesn't begin with a dash: who asks for help must not get a new game of that name.
+bool HasUnknownSwitch(std::string_view commandLine) {
+    constexpr std::string_view autoKill = "--autokill";
+    if (commandLine.starts_with(autoKill)) commandLine.remove_prefix(autoKill.size());
+    if (commandLine.starts_with(' ')) commandLine.remove_prefix(1);
+    // These letters mean a screen saver.
+    return commandLine.starts_with('-') &&
+           (commandLine.size() == 1 ||
+            std::string_view("spc").find(commandLine[1]) == std::string_view::npos);
 }
 
 // A screen saver is started with one of three switches, and named after its program or at the end
@@ -132,6 +144,18 @@ int Play() {
 
 int App::Run(int argumentCount, char** arguments) {
     if (CrashHandler::ShowCrashDialog(product, argumentCount, arguments)) return 0;
+    std::string commandLine;
+    for (int i = 1; i < argumentCount; ++i)
+        commandLine += (i > 1 ? " " : "") + std::string(arguments[i]);
+    if (HasUnknownSwitch(commandLine)) {
+        std::cerr << "vivarions [--autokill] [NAME]   starts the game in the folder where you are\n"
+                     "\n"
+                     "  NAME         of a game, where the folder has several\n"
+                     "  --autokill   removes agents whose scripts fail\n"
+                     "\n"
+                     "vexo --help tells how to run scripts in a running game.\n";
+        return 2;
+    }
     CrashHandler::Install(product, GetVersionText().c_str());
     ErrorReport::SetVersionText(GetVersionText());
     std::atexit(FlightRecorder::EndLog);
@@ -142,9 +166,6 @@ int App::Run(int argumentCount, char** arguments) {
     OnEndRequest(MainLoop::RequestEnd);
 
     try {
-        std::string commandLine;
-        for (int i = 1; i < argumentCount; ++i)
-            commandLine += (i > 1 ? " " : "") + std::string(arguments[i]);
         ReadCommandLine(commandLine);
         return appState.screenSaverPreview ? 0 : Play();
     } catch (const std::exception& exception) {

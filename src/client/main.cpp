@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -18,24 +19,46 @@ constexpr char help[] =
     "                          of family F, genus G and species S\n"
     "  -g NAME                 (first) picks the game by its name, where several run\n"
     "\n"
-    "An error goes to standard error, with exit code 1.\n";
+    "  vexo help               lists all commands; vexo 'mann \"new: simp\"' explains one, and\n"
+    "                          vexo 'apro \"sound\"' finds those that have to do with a word\n"
+    "  vexo 'dbg: html 1'      writes the reference page; redirect it into a file\n"
+    "  vexo 'ject \"x.vxs\" 7'  runs a script file of the game's Bootstrap folder again:\n"
+    "                          a saved world doesn't by itself\n"
+    "\n"
+    "An error goes to standard error, with exit code 1. The game's folder has its log,\n"
+    "vivarions_engine_logfile.txt, and after a crash a report, engine_crash.txt.\n";
 
 struct Failure {
     std::string text;
 };
 
 std::string ReadStandardInput() {
-    return {std::istreambuf_iterator<char>(std::cin), {}};
+    std::string text{std::istreambuf_iterator<char>(std::cin), {}};
+    // Some editors mark a file as UTF-8 by these bytes.
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+    return text;
+}
+
+bool IsNumber(const std::string& word) {
+    return !word.empty() && word.find_first_not_of("0123456789") == std::string::npos;
 }
 
 std::string RequestFrom(const std::vector<std::string>& words) {
     if (words.empty()) return "execute\n" + ReadStandardInput();
     if (words[0] == "scrp") {
-        if (words.size() != 5) throw Failure{"vexo scrp needs four numbers; see vexo --help"};
+        if (words.size() != 5 || !std::all_of(words.begin() + 1, words.end(), IsNumber)) {
+            throw Failure{"vexo scrp needs four numbers; see vexo --help"};
+        }
         std::string request = words[0];
         for (std::size_t i = 1; i < words.size(); ++i)
             request += " " + words[i];
         return request + "\n" + ReadStandardInput();
+    }
+    if (words.size() == 1 && words[0].ends_with(".vxs")) {
+        throw Failure{"That is the name of a file. Run its commands with\n  vexo < " + words[0] +
+                      "\nor, when it has scripts for events and lies in the Bootstrap folder, "
+                      "with\n  vexo 'ject \"" +
+                      words[0].substr(words[0].rfind('/') + 1) + "\" 7'"};
     }
     std::string request = "execute\n";
     for (const std::string& word : words)
@@ -59,10 +82,13 @@ int Ask(const std::string& game, const std::string& request, std::string& answer
     if (!block.Open(game)) throw Failure{"The game \"" + game + "\" is not running."};
     if (request.size() >= RequestBlock::textSize) throw Failure{"The script is too long."};
 
-    // Whoever has the mutex has this lock too, unless it was killed or is another kind of tool.
+    // Whoever has the mutex has this lock too, unless it is another kind of tool. If the last one
+    // who had both was killed, the mutex won't come any more, and only its answer may.
     block.memory.LockAmongUsers();
-    constexpr int patience = 5000;
+    RequestBlock::Header& header = block.GetHeader();
+    const int patience = header.client == 0 ? 5000 : 100;
     block.mutex.Take(patience);
+    header.client = ProcessNumber();
     // An answer that nobody waited for may be left.
     block.result.Take(0);
     std::memcpy(block.GetText(), request.c_str(), request.size() + 1);
@@ -70,10 +96,10 @@ int Ask(const std::string& game, const std::string& request, std::string& answer
     while (!block.result.Take(200)) {
         if (!block.memory.OwnerLives()) throw Failure{"The game has ended."};
     }
-    const RequestBlock::Header& header = block.GetHeader();
     if (header.length > 0 && std::uint32_t(header.length) <= RequestBlock::textSize)
         answer.assign(block.GetText(), header.length - 1);
     const int result = header.result;
+    header.client = 0;
     block.mutex.Send();
     return result;
 }

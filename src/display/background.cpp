@@ -1,10 +1,12 @@
 #include "display/background.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
+#include "foundation/error_message.h"
 #include "foundation/exception.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"
@@ -27,8 +29,12 @@ bool Background::SetGallery(const std::string& path) {
     Gallery* wanted = nullptr;
     try {
         wanted = SharedGallery::GetGallery(path, true);
-    } catch (const BasicException&) {
-        // A metaroom whose picture is gone is still a place to be.
+    } catch (const BasicException& error) {
+        // A metaroom whose picture is gone is still a place to be. Once is enough to tell.
+        static std::set<std::string> told;
+        if (told.insert(path).second) {
+            ErrorMessageHandler::ShowException(error, "Background::SetGallery");
+        }
     }
     if (!wanted) return false;
     SharedGallery::Release(std::exchange(gallery, wanted));

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <exception>
 #include <string>
 #include <vector>
@@ -76,6 +77,22 @@ void WriteFault(CrashFile& file, const CrashFault& fault) {
     }
     file.WriteHex(fault.accessed);
     file.Write("\n");
+}
+
+void WriteTimeAndScript(CrashFile& file) {
+    static char text[160];
+    const bool readable = RunGuarded(
+        [](void*) {
+            const std::time_t now = std::time(nullptr);
+            const std::size_t length = std::strftime(
+                text, sizeof text, "\nTime: %Y-%m-%d %H:%M:%S UTC\n", std::gmtime(&now));
+            const auto& [family, genus, species, event] = CrashHandler::runningScript;
+            if (family == 0 && genus == 0 && species == 0 && event == 0) return;
+            std::snprintf(text + length, sizeof text - length, "Running script: %u %u %u %u\n",
+                          family, genus, species, event);
+        },
+        nullptr);
+    if (readable) file.Write(text);
 }
 
 void WriteLastError(CrashFile& file) {
@@ -175,6 +192,7 @@ void CrashHandler::WriteReport(const char* message, const CrashFault* fault) {
             file.WriteHex(crash.frames[i]);
             file.Write("\n");
         }
+        WriteTimeAndScript(file);
         WriteLastError(file);
         crash.writtenPath = path;
         break;
@@ -190,7 +208,8 @@ void CrashHandler::ReportWorker() {
     CrashFile file(crash.writtenPath, CrashFile::Mode::Append);
     if (!file.IsOpen()) return;
     file.Write("\nLoaded modules (base, id, path):\n");
-    for (const ProgramImage& image : LoadedImages()) {
+    const std::vector<ProgramImage> images = LoadedImages();
+    for (const ProgramImage& image : images) {
         const std::string line = "  " + HexText(image.base) + "  " +
                                  (image.id.empty() ? "(no id)" : image.id) + "  " + image.path;
         file.Write((line + "\n").c_str());
@@ -198,6 +217,6 @@ void CrashHandler::ReportWorker() {
     file.Write("\nResolved against engine.map:\n");
     const std::vector<std::uintptr_t> frames(crash.frames, crash.frames + crash.frameCount);
     file.Write(ResolveAgainstMapFile(std::string(crash.programPath) + ".map", crash.imageBase,
-                                     crash.imageSize, frames)
+                                     crash.imageSize, frames, images)
                    .c_str());
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
+
 struct CrashFault;
 
 // Writes the report of a crash, "engine_crash.txt" in the working folder or, where that can't be
@@ -14,6 +17,9 @@ public:
 
     // True when this copy was started to tell about a report, which it has done: it must end.
     static bool ShowCrashDialog(const char* product, int argumentCount, char** arguments);
+
+    // The family, genus, species and event of the script that runs; zeros while none does.
+    static inline std::array<std::uint32_t, 4> runningScript{};
 
 private:
     static void OnFault(const CrashFault& fault);

@@ -1,10 +1,23 @@
 #include "foundation/error_message.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "foundation/app_state.h"
 #include "foundation/log.h"
 #include "platform/dialogs.h"
+
+namespace {
+
+GatheredErrors* gathering = nullptr;
+
+}  // namespace
+
+GatheredErrors::GatheredErrors() : outer(std::exchange(gathering, this)) {}
+
+GatheredErrors::~GatheredErrors() {
+    gathering = outer;
+}
 
 void ShowErrorMessage(const std::string& message, const std::string& context) {
     enum Answer { Continue, Quit, Abort };
@@ -16,6 +29,11 @@ void ShowErrorMessage(const std::string& message, const std::string& context) {
                         message.c_str());
     FlightRecorder::Log(FlightRecorder::Fatal, "Error in: %s", context.c_str());
     FlightRecorder::Log(FlightRecorder::Fatal, "%s", text.c_str());
+
+    if (gathering) {
+        gathering->text += message + '\n';
+        return;
+    }
 
     Dialog dialog;
     dialog.title = context;

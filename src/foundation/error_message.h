@@ -12,6 +12,21 @@
 // and to standard error, and the engine carries on.
 void ShowErrorMessage(const std::string& message, const std::string& context);
 
+// While one of these exists, errors are gathered in it and not shown: somebody has asked for
+// something from outside the game, and gets them with the answer.
+class GatheredErrors {
+public:
+    GatheredErrors();
+    ~GatheredErrors();
+    GatheredErrors(const GatheredErrors&) = delete;
+    GatheredErrors& operator=(const GatheredErrors&) = delete;
+
+    std::string text;
+
+private:
+    GatheredErrors* const outer;
+};
+
 // Error texts from the catalogue, filled with arguments, under the name of the place that reports
 // them. All of these throw Catalogue::Err when the text isn't there.
 class ErrorMessageHandler {

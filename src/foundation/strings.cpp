@@ -18,11 +18,13 @@ bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
                       [](char x, char y) { return ToLowerCase(x) == ToLowerCase(y); });
 }
 
-void ReadLine(std::istream& stream, std::string& line) {
+int ReadLine(std::istream& stream, std::string& line) {
     line.clear();
+    int lineEnds = 0;
     char c;
     while (stream.get(c)) {
         if (c == '\n') {
+            ++lineEnds;
             if (!line.empty()) break;
         } else if (!line.empty() || (c != ' ' && c != '\t' && c != '\r')) {
             line += c;
@@ -30,6 +32,7 @@ void ReadLine(std::istream& stream, std::string& line) {
     }
     line.resize(std::min(line.size(), line.find('\0')));
     if (!line.empty() && line.back() == '\r') line.pop_back();
+    return lineEnds;
 }
 
 std::string GetFileExtension(std::string_view fileName) {

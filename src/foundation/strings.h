@@ -31,8 +31,8 @@ std::string LowerCased(std::string text);
 bool EqualsIgnoringCase(std::string_view a, std::string_view b);
 
 // Reads the next line that holds more than white space, without the white space before it and the
-// line's end. Empty at the end of the stream.
-void ReadLine(std::istream& stream, std::string& line);
+// line's end. Empty at the end of the stream. Returns how many line ends it has passed.
+int ReadLine(std::istream& stream, std::string& line);
 
 // What follows the last "." of the whole name, folders included.
 std::string GetFileExtension(std::string_view fileName);

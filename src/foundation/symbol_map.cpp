@@ -15,6 +15,14 @@ struct Symbol {
     std::string name, object;
 };
 
+std::string FindLibrary(const std::vector<ProgramImage>& images, std::uintptr_t address) {
+    for (const ProgramImage& image : images) {
+        if (address < image.base || address - image.base >= image.size) continue;
+        return "  [" + image.path.substr(image.path.rfind('/') + 1) + ']';
+    }
+    return {};
+}
+
 std::string DisplayName(const std::string& name) {
     if (!name.starts_with("_Z")) return name;  // of a C function
     const std::unique_ptr<char, void (*)(void*)> readable(
@@ -32,7 +40,8 @@ std::string HexText(std::uintptr_t number) {
 
 std::string ResolveAgainstMapFile(const std::string& mapFile, std::uintptr_t imageBase,
                                   std::uintptr_t imageSize,
-                                  const std::vector<std::uintptr_t>& addresses) {
+                                  const std::vector<std::uintptr_t>& addresses,
+                                  const std::vector<ProgramImage>& images) {
     std::ifstream file(mapFile);
     if (!file) return "  Map file not found\n";
 
@@ -79,7 +88,7 @@ std::string ResolveAgainstMapFile(const std::string& mapFile, std::uintptr_t ima
     for (std::size_t i = 0; i < addresses.size(); ++i) {
         text += "  " + HexText(addresses[i]) + "  ";
         if (found[i].name.empty()) {
-            text += "(no symbol)\n";
+            text += "(no symbol)" + FindLibrary(images, addresses[i]) + '\n';
         } else {
             text += DisplayName(found[i].name) + "  [" + found[i].object + "]\n";
         }

@@ -17,7 +17,7 @@ struct RequestBlock {
         std::int32_t result;    // 0 success, 1 error
         std::int32_t length;    // of the answer, with its final zero
         std::uint32_t textSize;
-        std::uint32_t unused;
+        std::uint32_t client;  // the vexo that has the mutex; 0 for none, and for other tools
     };
     static constexpr std::uint32_t textSize = 16 * 1024 * 1024;
     static constexpr std::size_t size = sizeof(Header) + textSize;

@@ -23,7 +23,8 @@ const DocTable& AttributeFlagsTable() {
              "The agent collides with the walls of rooms, as far as its @#PERM@ makes them solid."},
             {"128", "Suffer Physics",
              "The agent falls, with gravity, air resistance and friction.  Without this attribute "
-             "it just keeps moving with its velocity."},
+             "it just keeps moving with its velocity.  At rest it stays where it is, even when its "
+             "floor opens, until something moves it."},
             {"256", "Camera Shy",
              "The agent isn't seen by remote cameras (@#PAT: CMRA@) and in photographs (@#SNAP@).  "
              "For a vehicle this includes everything in it."},

@@ -1,6 +1,7 @@
 #include "reference/help_text.h"
 
 #include <string_view>
+#include <utility>
 
 #include "script/description.h"
 
@@ -13,6 +14,18 @@ OpSpec MakeVariable(const char* name, const char* help) {
     entry.category = Category::Variables;
     entry.table = VariableTable;
     return entry;
+}
+
+// What stands for a character that the reference page can't hold as it is; 0 for anything else.
+char FindEntity(std::string_view text, std::size_t& length) {
+    constexpr std::pair<std::string_view, char> entities[] = {
+        {"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}, {"&nbsp;", ' '}};
+    for (const auto& [name, character] : entities) {
+        if (!text.starts_with(name)) continue;
+        length = name.size();
+        return character;
+    }
+    return 0;
 }
 
 }  // namespace
@@ -103,6 +116,10 @@ std::string OneLineHelp(const OpSpec& entry) {
             if (tag == "p") text += "\n\n";
             if (tag == "br") text += '\n';
             i = end;
+        } else if (std::size_t length = 0;
+                   const char entity = FindEntity(std::string_view(help).substr(i), length)) {
+            text += entity;
+            i += length - 1;
         } else if (help[i] != '@' && help[i] != '#') {
             text += help[i];
         }

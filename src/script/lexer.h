@@ -43,6 +43,8 @@ public:
     std::string_view GetText() const { return text; }
     std::int32_t GetInteger() const { return integer; }
     float GetFloat() const { return real; }
+    // The source from the last token on
+    std::string_view GetRest() const { return token; }
     std::int32_t GetOffset() const { return static_cast<std::int32_t>(token - source); }
     std::int32_t GetEndOffset() const { return static_cast<std::int32_t>(cursor - source); }
 

@@ -447,9 +447,11 @@ void Orderiser::ReportError(Error error, std::int32_t sourceOffset, std::string_
     const auto getText = [](Error place) {
         return Catalogue::Instance().Get("orderiser", static_cast<int>(place));
     };
+    // What can't be understood is no word: the beginning tells most.
+    const std::string_view word =
+        error == Error::NotUnderstood ? lexer.GetRest().substr(0, 20) : lexer.GetText();
     try {
-        errorText = FormatText(getText(Error::AtWord), FormatText(getText(error), argument),
-                               lexer.GetText());
+        errorText = FormatText(getText(Error::AtWord), FormatText(getText(error), argument), word);
     } catch (const Catalogue::Err& missing) {
         errorText = missing.what();
     }

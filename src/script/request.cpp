@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/catalogue.h"
+#include "foundation/error_message.h"
 #include "foundation/numbers.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
@@ -52,6 +53,7 @@ RequestAnswer Execute(const std::string& source) {
 
     AnswerBuffer buffer;
     std::ostream output(&buffer);
+    const GatheredErrors errors;
     VEXOMachine machine;
     machine.SetOutput(&output);
     try {
@@ -62,13 +64,14 @@ RequestAnswer Execute(const std::string& source) {
         std::ostringstream text;
         text << error.what();
         script->debugInfo->WriteExcerpt(text, machine.GetInstructionStart());
+        if (!errors.text.empty()) text << '\n' << errors.text;
         return {1, text.str()};
     }
     if (buffer.HasOverflowed()) {
         return {1, "Error: response exceeded the " + std::to_string(RequestAnswer::capacity) +
                        " byte interface buffer"};
     }
-    return {0, std::move(buffer.GetText())};
+    return {0, std::move(buffer.GetText()), errors.text};
 }
 
 RequestAnswer Install(const std::vector<std::string>& words, const std::string& source) {

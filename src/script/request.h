@@ -13,10 +13,13 @@
 //     scrp FAMILY GENUS SPECIES EVENT  installs it as the event's script
 //
 // Whatever else the first line says does nothing. A request that fails has code 1 and tells why.
+// What a script that went on has met is no part of its answer: the game shows it when the answer is
+// on its way.
 // Exceptions that no script has caused come out of the call.
 struct RequestAnswer {
     int code = 0;
     std::string text;
+    std::string errorsToShow{};
 
     static constexpr std::size_t capacity = 16777215;  // a longer one is an error
 };

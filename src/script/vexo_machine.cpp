@@ -2,11 +2,13 @@
 
 #include <istream>
 #include <ostream>
+#include <sstream>
 
 #include "agents/agent.h"
 #include "display/remote_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
+#include "foundation/crash_handler.h"
 #include "platform/dialogs.h"
 #include "script/debug_state.h"
 #include "script/quick_commands.h"
@@ -30,8 +32,12 @@ public:
             throw VEXOMachineRunError("Scripts that run other scripts are nested too deeply");
         }
         if (++nesting == 2) AgentHandle::KeepDeadAgents();
+        if (!script) return;
+        const Classifier& type = script->classifier;
+        CrashHandler::runningScript = {type.family, type.genus, type.species, type.event};
     }
     ~RunGuard() {
+        CrashHandler::runningScript = outerScript;
         owner = nullptr;
         if (--nesting == 0) AgentHandle::FreeDeadAgents();
     }
@@ -41,6 +47,7 @@ public:
 private:
     AgentHandle owner;
     ScriptHandle script;
+    const std::array<std::uint32_t, 4> outerScript = CrashHandler::runningScript;
 };
 
 }  // namespace
@@ -196,12 +203,15 @@ void VEXOMachine::HoldWhileTacked() {
 // A script that runs so long in one call freezes the game. True to ask again after as many more.
 bool VEXOMachine::AskAboutFrozenScript() {
     enum { abort, retry, ignore };
-    const int answer =
-        ShowDialog({.title = "VEXOMachine::UpdateVM",
-                    .text = Catalogue::Instance().Get("vexo_user_abort_frozen_script", 0),
-                    .buttons = {"Abort", "Retry", "Ignore"},
-                    .defaultButton = retry,
-                    .answerUnseen = abort});
+    std::ostringstream text;
+    text << Catalogue::Instance().Get("vexo_user_abort_frozen_script", 0) << "\n\n";
+    script->classifier.WriteText(text, true);
+    script->debugInfo->WriteExcerpt(text, GetInstructionStart());
+    const int answer = ShowDialog({.title = "VEXOMachine::UpdateVM",
+                                   .text = text.str(),
+                                   .buttons = {"Abort", "Retry", "Ignore"},
+                                   .defaultButton = retry,
+                                   .answerUnseen = abort});
     if (answer == abort) ThrowRunError(RunError::Stopped);
     return answer == retry;
 }

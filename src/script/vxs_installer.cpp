@@ -14,12 +14,32 @@
 
 namespace {
 
-// Gathers the lines of a section. They are joined by blanks, so that strings may span lines; hence
-// a comment behind a line's code has to go.
-class SectionText {
+// The lines of a file that hold something, with their numbers.
+struct LineReader {
+    std::istream& source;
+    std::string line{};
+    std::int32_t number = 0;
+    std::int32_t lineEnds = 0;
+
+    bool Next() {
+        do {
+            lineEnds += ReadLine(source, line);
+            number = lineEnds + (source ? 0 : 1);
+        } while (line.empty() && source);
+        return !line.empty();
+    }
+};
+
+}  // namespace
+
+// The lines of a section. They are joined by blanks, so that strings may span lines; hence a
+// comment behind a line's code has to go.
+class VxsInstaller::Section {
 public:
-    void Add(const std::string& line) {
+    void Add(const LineReader& reader) {
+        const std::string& line = reader.line;
         if (line[0] == '*') return;
+        lines.emplace_back(text.size(), reader.number);
         // A string that goes on from the line before looks like one that begins here.
         const std::string code = (inString ? "\"" : "") + line;
         Lexer lexer;
@@ -35,21 +55,34 @@ public:
         inString = lexer.GetKind() == TokenKind::Error && code[lexer.GetOffset()] == '"' &&
                    static_cast<std::size_t>(lexer.GetEndOffset()) == code.size();
     }
-    std::string Take() { return std::move(text); }
+
+    const std::string& GetText() const { return text; }
+
+    // The line of the file where a place of the text stands; 0 for none.
+    std::int32_t GetLine(std::int32_t position) const {
+        std::int32_t found = 0;
+        for (const auto& [start, number] : lines) {
+            if (found == 0 || start <= static_cast<std::size_t>(position)) found = number;
+        }
+        return found;
+    }
 
 private:
     std::string text;
+    std::vector<std::pair<std::size_t, std::int32_t>> lines;  // where each begins in the text
     bool inString = false;
 };
 
-bool NextLine(std::istream& source, std::string& line) {
-    do {
-        ReadLine(source, line);
-    } while (line.empty() && source);
-    return !line.empty();
-}
+struct VxsInstaller::EventSection {
+    std::string header;  // "scrp 2 21 0 9"
+    Section code;
+};
 
-}  // namespace
+struct VxsInstaller::Sections {
+    std::vector<Section> installs;
+    std::vector<EventSection> events;
+    Section removal;
+};
 
 void VxsInstaller::InstallFolder(const std::string& folder, bool dropInstallSections,
                                  const std::function<void()>& onFile) {
@@ -80,46 +113,48 @@ bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std
 
 bool VxsInstaller::ReadFile(std::istream& source, const Options& options, std::ostream* errors) {
     const Sections sections = Split(source, options);
-    if (!sections.removal.empty()) RunScript(sections.removal, errors);
+    if (!sections.removal.GetText().empty()) RunScript(sections.removal, errors);
     for (const EventSection& section : sections.events) {
         if (!InstallEvent(section, errors)) return false;
     }
-    for (const std::string& text : sections.installs) {
-        if (!RunScript(text, errors)) return false;
+    for (const Section& section : sections.installs) {
+        if (!RunScript(section, errors)) return false;
     }
     return true;
 }
 
 VxsInstaller::Sections VxsInstaller::Split(std::istream& source, const Options& options) {
     Sections sections;
-    std::string line;
-    bool more = NextLine(source, line);
+    LineReader reader{source};
+    const std::string& line = reader.line;
+    bool more = reader.Next();
+    // Some editors mark a file as UTF-8 by these bytes.
+    if (line.starts_with("\xEF\xBB\xBF")) reader.line.erase(0, 3);
     while (more) {
-        SectionText text;
+        Section code;
         if (line.starts_with("scrp")) {
             std::string header = line;
-            while ((more = NextLine(source, line)) && !line.starts_with("endm"))
-                text.Add(line);
+            while ((more = reader.Next()) && !line.starts_with("endm"))
+                code.Add(reader);
             if (!options.dropEventSections) {
-                sections.events.push_back({std::move(header), text.Take()});
+                sections.events.push_back({std::move(header), std::move(code)});
             }
         } else if (line.starts_with("rscr")) {
-            while (options.runRemovalSection && NextLine(source, line) &&
-                   !line.starts_with("endm")) {
-                text.Add(line);
-            }
-            sections.removal = text.Take();
+            while (options.runRemovalSection && reader.Next() && !line.starts_with("endm"))
+                code.Add(reader);
+            sections.removal = std::move(code);
             break;  // Nothing behind it counts.
-        } else if (line[0] != '*' && !line.starts_with("iscr") && !line.starts_with("endm")) {
+        } else if (!line.empty() && line[0] != '*' && !line.starts_with("iscr") &&
+                   !line.starts_with("endm")) {
             do {
-                text.Add(line);
-                more = NextLine(source, line);
+                code.Add(reader);
+                more = reader.Next();
             } while (more && !line.starts_with("endm") && !line.starts_with("scrp") &&
                      !line.starts_with("rscr"));
-            if (!options.dropInstallSections) sections.installs.push_back(text.Take());
+            if (!options.dropInstallSections) sections.installs.push_back(std::move(code));
             if (!more || !line.starts_with("endm")) continue;  // That line opens the next section.
         }
-        if (more) more = NextLine(source, line);
+        if (more) more = reader.Next();
     }
     return sections;
 }
@@ -136,13 +171,13 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
     const Classifier classifier(family, genus, species, event);
 
     Orderiser compiler;
-    const ScriptHandle script = compiler.OrderFromVXS(section.text);
+    const ScriptHandle script = compiler.OrderFromVXS(section.code.GetText());
     if (!script) {
         classifier.WriteText(message, true);
         classifier.WriteHelpText(message);
         message << '\n' << compiler.GetErrorText() << '\n';
-        VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.text);
-        ShowError(message.str(), errors);
+        VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.code.GetText());
+        ShowError(message.str(), errors, section.code.GetLine(compiler.GetErrorPosition()));
         return false;
     }
     script->classifier = classifier;
@@ -158,14 +193,14 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
 }
 
 // Runs a text to its end, as a script of the pointer's.
-bool VxsInstaller::RunScript(const std::string& text, std::ostream* errors) const {
+bool VxsInstaller::RunScript(const Section& section, std::ostream* errors) const {
     std::ostringstream message;
     Orderiser compiler;
-    const ScriptHandle script = compiler.OrderFromVXS(text);
+    const ScriptHandle script = compiler.OrderFromVXS(section.GetText());
     if (!script) {
         message << compiler.GetErrorText() << '\n';
-        VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), text);
-        ShowError(message.str(), errors);
+        VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.GetText());
+        ShowError(message.str(), errors, section.GetLine(compiler.GetErrorPosition()));
         return false;
     }
     VEXOMachine machine;
@@ -178,15 +213,21 @@ bool VxsInstaller::RunScript(const std::string& text, std::ostream* errors) cons
     } catch (const std::exception& error) {
         message << error.what();
         script->debugInfo->WriteExcerpt(message, machine.GetInstructionStart());
-        message << '\n';
     }
+    const std::int32_t position =
+        script->debugInfo->PositionOfAddress(machine.GetInstructionStart());
     machine.StopScriptExecuting();
-    ShowError(message.str(), errors);
+    ShowError(message.str(), errors, section.GetLine(position));
     return false;
 }
 
-void VxsInstaller::ShowError(const std::string& message, std::ostream* errors) const {
-    const std::string text = fileName.empty() ? message : fileName + "\n" + message;
+void VxsInstaller::ShowError(const std::string& message, std::ostream* errors,
+                             std::int32_t line) const {
+    std::string text = message;
+    if (!fileName.empty()) {
+        text = fileName + '\n' + message;
+        if (line != 0) text += "\nLine " + std::to_string(line) + '\n';
+    }
     if (errors) {
         *errors << text;
     } else {

@@ -37,20 +37,14 @@ public:
     bool ReadFile(std::istream& source, const Options& options, std::ostream* errors = nullptr);
 
 private:
-    struct EventSection {
-        std::string header;  // "scrp 2 21 0 9"
-        std::string text;
-    };
-    struct Sections {
-        std::vector<std::string> installs;
-        std::vector<EventSection> events;
-        std::string removal;
-    };
+    class Section;
+    struct EventSection;
+    struct Sections;
 
     static Sections Split(std::istream& source, const Options& options);
     bool InstallEvent(const EventSection& section, std::ostream* errors) const;
-    bool RunScript(const std::string& text, std::ostream* errors) const;
-    void ShowError(const std::string& message, std::ostream* errors) const;
+    bool RunScript(const Section& section, std::ostream* errors) const;
+    void ShowError(const std::string& message, std::ostream* errors, std::int32_t line = 0) const;
 
     Scriptorium& scriptorium;
     std::string fileName;  // heads every error text; empty when the source is no file

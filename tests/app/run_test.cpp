@@ -41,6 +41,38 @@ TEST(Program, RunsOneCopyOfAGame) {
     EXPECT_EQ(0, game.End(SIGINT));
 }
 
+TEST(Program, ExplainsItselfInPlaceOfAGameOfThatName) {
+    RunningGame game;
+    for (const char* word : {"--help", "-h", "--autokill --verbose"}) {
+        EXPECT_EQ(2, game.RunToEnd({word})) << word;
+        EXPECT_NE(std::string::npos, game.GetOutput().find("vivarions [--autokill] [NAME]"))
+            << word;
+    }
+    EXPECT_FALSE(game.Has("vivarions_engine_logfile.txt"));
+}
+
+// What a request does wrong is told to who made it, and nowhere else.
+TEST(Program, AnswersRequestsWithTheirErrors) {
+    RunningGame game;
+    game.Write("Bootstrap/010/toys.vxs", "* A comment\n\nscrp 2 13 7 1\n\toutv 1\n\toutv\nendm\n");
+    game.Start();
+    const struct {
+        std::vector<std::string> words;
+        const char* answer;
+    } cases[] = {
+        {{"new: simp 2 13 7 \"nowhere\" 1 0 0"}, "nowhere.s16\" can't be loaded"},
+        {{"outs \"open"}, "closing quote, at '\"open"},
+        {{"ject \"toys.vxs\" 2"}, "\nLine 5\n"},
+        {{"scrp", "2", "13", "1000", "x"}, "needs four numbers"},
+        {{"toys/toys.vxs"}, "vexo < toys/toys.vxs"},
+    };
+    for (const auto& c : cases) {
+        const std::string answer = game.Ask(c.words);
+        EXPECT_NE(std::string::npos, answer.find(c.answer)) << answer;
+    }
+    EXPECT_EQ("1\n", game.Ask({}, "\xEF\xBB\xBFoutv 1"));
+}
+
 TEST(Program, TellsWhyItCannotStart) {
     const struct {
         const char* file;

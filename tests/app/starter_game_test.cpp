@@ -3,6 +3,7 @@
 #include <chrono>
 #include <csignal>
 #include <thread>
+#include <utility>
 
 #include "support/places.h"
 #include "support/running_game.h"
@@ -73,15 +74,17 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.ExpectNoErrors();
 }
 
-// A ball rides up to the ledge of the grotto, and the world is saved when it is halfway.
+// A ball rides down the well, and the world is saved when it is halfway.
 TEST(StarterGame, TheLiftGoesOnAfterALoad) {
-    const std::string ball = "rtar 2 40 1 ";
+    const std::string ball = "rtar 2 99 1 ";
     const std::string lift = "rtar 3 1 1 ";
     StarterGame game;
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
-    game.Ask(ball + "mvto 3080 770 velo 0 0 enum 3 3 1 doif ov00 eq 1 mesg writ targ 0 endi next");
-    game.WaitUntil("post lt 600 wpau 1", lift);
+    game.Ask(
+        "new: simp 2 99 1 \"ball\" 1 0 500 attr 195 mvto 2332 890 "
+        "enum 3 3 1 doif ov00 eq 0 mesg writ targ 0 endi next");
+    game.WaitUntil("post gt 1200 wpau 1", lift);
     EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
     game.Ask("save quit");
     EXPECT_EQ(0, game.End(0)) << game.GetOutput();
@@ -91,8 +94,25 @@ TEST(StarterGame, TheLiftGoesOnAfterALoad) {
     EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
     game.Ask("wpau 0");
     game.WaitUntil("movs eq 0", ball);
-    EXPECT_EQ("321.000000\n", game.Ask(lift + "outv post"));
-    EXPECT_GT(470, std::stof(game.Ask(ball + "outv posb")));
+    EXPECT_EQ("1613.000000\n", game.Ask(lift + "outv post"));
+    EXPECT_LT(1650, std::stof(game.Ask(ball + "outv posb")));
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+    game.ExpectNoErrors();
+}
+
+// All that the player or a creature may do to a thing has a script that runs.
+TEST(StarterGame, EverythingAnswers) {
+    StarterGame game;
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    // Push, pull, hit and eat, by their permissions
+    for (const auto& [permission, message] : {std::pair{1, 0}, {2, 1}, {8, 3}, {16, 12}}) {
+        const std::string bit = std::to_string(permission);
+        game.Ask("enum 0 0 0 setv va00 bhvr andv va00 " + bit + " doif va00 eq " + bit +
+                 " mesg writ targ " + std::to_string(message) + " endi next");
+    }
+    game.Ask("setv game \"done\" wtik addv game \"done\" 60");
+    game.WaitUntil("wtik gt game \"done\"");
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
     game.ExpectNoErrors();
 }

@@ -39,6 +39,7 @@ Death Die(void (*mistake)()) {
         setenv("K7Q_DIALOGS", "0", 1);
         if (chdir(folder) != 0) _exit(1);
         CrashHandler::Install("Test program", "1.0");
+        CrashHandler::runningScript = {2, 13, 1000, 9};
         mistake();
         _exit(0);
     }
@@ -127,6 +128,7 @@ TEST(CrashHandler, ReportsWhatHappenedAndWhere) {
         EXPECT_EQ(0u, death.report.find("Test program 1.0 crashed.\n\n"));
         EXPECT_NE(std::string::npos, death.report.find(c.what));
         EXPECT_NE(std::string::npos, death.report.find(c.where));
+        EXPECT_NE(std::string::npos, death.report.find("\nRunning script: 2 13 1000 9\n"));
         EXPECT_EQ(death.report.find("Image base"), death.report.rfind("Image base"));
         EXPECT_NE(std::string::npos, death.said.find("Test program has crashed."));
     }

@@ -22,7 +22,7 @@ TEST(Help, ExplainsWordsInPlainText) {
     entry.parameters = "condition var";
     entry.help = "See @#TARG@.<br>Or &lt;<i>not</i><p>at all";
     EXPECT_EQ(
-        "NEW: SIMP (integer) condition (condition) var (variable) \nSee TARG.\nOr &lt;not\n\nat "
+        "NEW: SIMP (integer) condition (condition) var (variable) \nSee TARG.\nOr <not\n\nat "
         "all",
         OneLineHelp(entry));
 }

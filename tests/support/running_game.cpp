@@ -29,6 +29,10 @@ RunningGame::RunningGame() {
     Write("user.cfg", "FullScreen 0\nRenderer sdl\nDisableSound 1\nFlightRecorderMask 127\n");
     std::filesystem::copy(SourceFolder() + "/content/starter/Catalogue", Path("Catalogue"),
                           std::filesystem::copy_options::recursive);
+    // The texts name this picture.
+    std::filesystem::create_directories(Path("Images"));
+    std::filesystem::copy(SourceFolder() + "/content/starter/Images/progress.s32",
+                          Path("Images/progress.s32"));
 }
 
 RunningGame::~RunningGame() {

@@ -111,7 +111,9 @@ HELP(MapHandlers, Command_DOOR) =
     "Sets the permeability of the door between two rooms, from 0 for a closed door to 100.  Agents "
     "pass a door when their own permeability (@#PERM@) is not higher.  It also decides how readily "
     "smells and other properties flow through.  If the rooms share several doors, the first one is "
-    "changed.";
+    "changed.  What lies at rest on a door that opens stays there until something moves it: give "
+    "it "
+    "a push with @#VELO@.";
 void MapHandlers::Command_DOOR(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
