@@ -19,7 +19,8 @@ std::vector<NumberGene> MakeBusyGenes() {
     const auto byte = [](int value) { return static_cast<std::uint8_t>(value); };
     std::vector<NumberGene> genes{{Genes::halfLives, std::vector<std::uint8_t>(256, 200)}};
     for (int chemical = 1; chemical < 256; ++chemical)
-        genes.push_back({Genes::initialConcentration, {byte(chemical), byte(100 + chemical % 100)}});
+        genes.push_back(
+            {Genes::initialConcentration, {byte(chemical), byte(100 + chemical % 100)}});
     int chemical = 40;
     const auto next = [&] { return byte(chemical = 40 + (chemical - 39) % 80); };
     for (int organ = 0; organ < organCount; ++organ) {

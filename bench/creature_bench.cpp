@@ -21,9 +21,10 @@ namespace {
 class Flock {
 public:
     explicit Flock(int count, int width = 19000) {
-        AddMirls(game);
+        // Before the links to the starter game's pictures, which would be written to.
         game.Write("Images/ball.s16", MakeS16({Drawing(40, 20, 0xFF2040C0)}));
         game.Write("Images/Hand.s16", MakeS16({Drawing(10, 10, 0xFFFFFFFF)}));
+        AddMirls(game);
         PointerAgentHandle = AgentManager::Instance().CreatePointer();
         RunRequest(
             "execute\nmapd 20000 500 setv va00 addm 0 0 20000 500 \"\" "

@@ -16,9 +16,9 @@ namespace {
 
 constexpr int spriteSide = 40;
 
-std::unique_ptr<Bitmap> MakeBitmap(uint16_t colour) {
-    constexpr size_t area = spriteSide * spriteSide;
-    auto pixels = std::make_unique<uint16_t[]>(area);
+std::unique_ptr<Bitmap> MakeBitmap(std::uint16_t colour) {
+    constexpr std::size_t area = spriteSide * spriteSide;
+    auto pixels = std::make_unique<std::uint16_t[]>(area);
     std::fill_n(pixels.get(), area, colour);
     auto bitmap = std::make_unique<Bitmap>();
     bitmap->width = bitmap->height = spriteSide;
@@ -29,8 +29,8 @@ std::unique_ptr<Bitmap> MakeBitmap(uint16_t colour) {
 // A world of so many sprites, spread over its width and height.
 struct Crowd {
     Crowd(int count, int width, int height) : random(1) {
-        for (uint16_t i = 0; i < 50; ++i) {
-            bitmaps.push_back(MakeBitmap(static_cast<uint16_t>(0x1234 + i * 977)));
+        for (std::uint16_t i = 0; i < 50; ++i) {
+            bitmaps.push_back(MakeBitmap(static_cast<std::uint16_t>(0x1234 + i * 977)));
         }
         for (int i = 0; i < count; ++i) {
             auto sprite = std::make_unique<Sprite>();
@@ -57,7 +57,7 @@ struct Crowd {
     std::mt19937 random;
     std::vector<std::unique_ptr<Bitmap>> bitmaps;
     std::vector<std::unique_ptr<Sprite>> sprites;
-    size_t next = 0;
+    std::size_t next = 0;
 };
 
 // Updating, searching, sorting and culling, with an engine that draws nothing.
@@ -93,8 +93,8 @@ void DrawSameTexturesByHand(benchmark::State& state) {
     SDL_Renderer* renderer = SDL_GetRenderer(DisplayEngine::Instance().GetWindow());
     std::mt19937 random(1);
     std::vector<SDL_Texture*> textures;
-    for (uint16_t i = 0; i < 50; ++i) {
-        const std::vector<uint32_t> pixels(spriteSide * spriteSide, 0xFF000000 | (i * 77777u));
+    for (std::uint16_t i = 0; i < 50; ++i) {
+        const std::vector<std::uint32_t> pixels(spriteSide * spriteSide, 0xFF000000 | (i * 77777u));
         SDL_Texture* texture = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGBA32,
                                                  SDL_TEXTUREACCESS_STATIC, spriteSide, spriteSide);
         SDL_UpdateTexture(texture, nullptr, pixels.data(), spriteSide * 4);

@@ -16,14 +16,14 @@
 
 namespace {
 
-constexpr int32_t Side = 512;
+constexpr std::int32_t Side = 512;
 
 // A round body with a soft shade, on nothing: what sprites look like.
-std::vector<uint32_t> DrawPicture(int32_t side = Side) {
-    std::vector<uint32_t> pixels;
-    for (int32_t y = 0; y < side; ++y) {
-        for (int32_t x = 0; x < side; ++x) {
-            const int32_t dx = x - side / 2, dy = y - side / 2;
+std::vector<std::uint32_t> DrawPicture(std::int32_t side = Side) {
+    std::vector<std::uint32_t> pixels;
+    for (std::int32_t y = 0; y < side; ++y) {
+        for (std::int32_t x = 0; x < side; ++x) {
+            const std::int32_t dx = x - side / 2, dy = y - side / 2;
             const bool inside = dx * dx + dy * dy < side * side / 5;
             pixels.push_back(inside ? PackRGBA({x * 255 / side, y * 255 / side, (x ^ y) & 0xFF})
                                     : 0);
@@ -32,9 +32,9 @@ std::vector<uint32_t> DrawPicture(int32_t side = Side) {
     return pixels;
 }
 
-void FillBitmap(Bitmap& image, int32_t side = Side) {
-    const std::vector<uint32_t> picture = DrawPicture(side);
-    auto pixels = std::make_unique<uint16_t[]>(picture.size());
+void FillBitmap(Bitmap& image, std::int32_t side = Side) {
+    const std::vector<std::uint32_t> picture = DrawPicture(side);
+    auto pixels = std::make_unique<std::uint16_t[]>(picture.size());
     std::transform(picture.begin(), picture.end(), pixels.get(), RGBATo565);
     image.width = image.height = side;
     image.SetPixels(std::move(pixels));
@@ -51,8 +51,8 @@ void DecodeC16Image(benchmark::State& state) {
     CompressedBitmap runs;
     EncodeC16(image, runs);
     const auto& words = runs.GetRuns().words;
-    const std::span<const uint8_t> file(reinterpret_cast<const uint8_t*>(words.data()),
-                                        words.size() * 2);
+    const std::span<const std::uint8_t> file(reinterpret_cast<const std::uint8_t*>(words.data()),
+                                             words.size() * 2);
     for (auto _ : state)
         DecodeC16(file, image);
     CountPixels(state);
@@ -65,7 +65,7 @@ void ExpandC16Image(benchmark::State& state) {
     FillBitmap(image);
     CompressedBitmap runs;
     EncodeC16(image, runs);
-    std::vector<uint32_t> pixels(Side * Side);
+    std::vector<std::uint32_t> pixels(Side * Side);
     for (auto _ : state)
         runs.GetRGBA(pixels.data());
     CountPixels(state);
@@ -73,9 +73,9 @@ void ExpandC16Image(benchmark::State& state) {
 BENCHMARK(ExpandC16Image);
 
 void DecodePNGImage(benchmark::State& state) {
-    const std::vector<uint8_t> stream = EncodePNG(DrawPicture().data(), Side, Side);
+    const std::vector<std::uint8_t> stream = EncodePNG(DrawPicture().data(), Side, Side);
     for (auto _ : state) {
-        uint32_t width = 0, height = 0;
+        std::uint32_t width = 0, height = 0;
         benchmark::DoNotOptimize(DecodePNG(stream, width, height));
     }
     CountPixels(state);
@@ -84,22 +84,22 @@ BENCHMARK(DecodePNGImage);
 
 // The same stream through libpng's rows alone.
 void PlainLibpng(benchmark::State& state) {
-    const std::vector<uint8_t> stream = EncodePNG(DrawPicture().data(), Side, Side);
-    std::vector<uint8_t> pixels(Side * Side * 4);
+    const std::vector<std::uint8_t> stream = EncodePNG(DrawPicture().data(), Side, Side);
+    std::vector<std::uint8_t> pixels(Side * Side * 4);
     for (auto _ : state) {
-        size_t at = 0;
-        std::pair<const uint8_t*, size_t*> source{stream.data(), &at};
+        std::size_t at = 0;
+        std::pair<const std::uint8_t*, std::size_t*> source{stream.data(), &at};
         png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
         png_infop info = png_create_info_struct(png);
         png_set_read_fn(png, &source, [](png_structp p, png_bytep out, png_size_t size) {
             auto& [data, position] =
-                *static_cast<std::pair<const uint8_t*, size_t*>*>(png_get_io_ptr(p));
+                *static_cast<std::pair<const std::uint8_t*, std::size_t*>*>(png_get_io_ptr(p));
             std::memcpy(out, data + *position, size);
             *position += size;
         });
         png_read_info(png, info);
-        for (int32_t y = 0; y < Side; ++y) {
-            png_read_row(png, pixels.data() + static_cast<size_t>(y) * Side * 4, nullptr);
+        for (std::int32_t y = 0; y < Side; ++y) {
+            png_read_row(png, pixels.data() + static_cast<std::size_t>(y) * Side * 4, nullptr);
         }
         png_read_end(png, nullptr);
         png_destroy_read_struct(&png, &info, nullptr);
@@ -110,7 +110,7 @@ BENCHMARK(PlainLibpng);
 
 void BuildTintTable(benchmark::State& state) {
     TintManager tint;
-    int16_t red = 0;
+    std::int16_t red = 0;
     for (auto _ : state)
         tint.BuildTintTable(red ^= 1, 100, 200, 140, 120);
 }
@@ -120,7 +120,7 @@ BENCHMARK(BuildTintTable)->Unit(benchmark::kMillisecond);
 struct Folder {
     Folder() { std::filesystem::create_directories(path); }
     ~Folder() { std::filesystem::remove_all(path); }
-    std::string Write(const std::string& name, std::span<const uint8_t> content) const {
+    std::string Write(const std::string& name, std::span<const std::uint8_t> content) const {
         std::ofstream(path + name, std::ios::binary) << AsText(content);
         return path + name;
     }
@@ -142,7 +142,8 @@ void Get10000LoadedGalleries(benchmark::State& state) {
     }
     for (auto _ : state) {
         for (int i = 0; i < 10000; ++i) {
-            SharedGallery::Release(SharedGallery::GetGallery(names[static_cast<size_t>(i % 100)]));
+            SharedGallery::Release(
+                SharedGallery::GetGallery(names[static_cast<std::size_t>(i % 100)]));
         }
     }
     SharedGallery::DestroyAll();
@@ -162,10 +163,10 @@ void ComposeCreature(benchmark::State& state) {
     std::vector<double> steps(100);
     for (auto _ : state) {
         CreatureGallery gallery(folder.path, 6, "creature");
-        for (size_t part = 0; part < CreatureGallery::PartCount; ++part)
+        for (std::size_t part = 0; part < CreatureGallery::PartCount; ++part)
             gallery.TakePart(part, file, MakeTintParams(90, 170, 128, 128, 128));
         bool done = false;
-        for (size_t step = 0; !done; ++step) {
+        for (std::size_t step = 0; !done; ++step) {
             const std::clock_t start = std::clock();
             done = SharedGallery::CreateGallery(gallery, "creature", 1, false);
             steps[step] += static_cast<double>(std::clock() - start) * 1000 / CLOCKS_PER_SEC;

@@ -561,7 +561,52 @@ def label():
     return [svg(200, 26, "")]
 
 
+def pinwheel():
+    """A turn of a quarter, after which it looks the same."""
+    frames = []
+    for step in range(4):
+        vanes = "".join(f'<g transform="rotate({90 * i + 22.5 * step})"><path d="M0,0 L0,-38 Q20,-36 24,-24 Z" '
+                        f'fill="{colour}" {OUTLINE}/><path d="M0,0 L0,-38 L11,-17 Z" fill="#00000022"/></g>'
+                        for i, colour in enumerate(["#e2554f", "#ffd257", "#e2554f", "#ffd257"]))
+        frames.append(svg(96, 130, f'<rect x="45" y="46" width="6" height="82" rx="2" fill="#8a5f3c" {OUTLINE}/>'
+                          f'<g transform="translate(48,46)">{vanes}<circle r="5" fill="#fff3d6" {OUTLINE}/></g>'))
+    return frames
+
+
+def parcels():
+    """The shelf where things from other players arrive: empty, and with a parcel."""
+    parcel = (f'<rect x="32" y="42" width="56" height="40" rx="3" fill="#d9a566" {OUTLINE}/>'
+              '<path d="M60,42 V82 M32,60 H88" stroke="#e2554f" stroke-width="5"/>'
+              f'<path d="M60,42 Q44,24 46,38 Q48,44 60,42 Q76,24 74,38 Q72,44 60,42 Z" fill="#e2554f" {OUTLINE}/>')
+    shelf = (f'<path d="M14,84 H106 V94 H14 Z" fill="#a5713f" {OUTLINE}/>'
+             f'<path d="M22,94 H32 V138 H22 Z M88,94 H98 V138 H88 Z" fill="#8a5f3c" {OUTLINE}/>'
+             f'<path d="M8,22 L60,4 L112,22 V30 H8 Z" fill="#5d8f4e" {OUTLINE}/>'
+             f'<path d="M18,30 H24 V84 H18 Z M96,30 H102 V84 H96 Z" fill="#8a5f3c" {OUTLINE}/>')
+    return [svg(120, 140, shelf), svg(120, 140, shelf + parcel)]
+
+
+def balloon():
+    """It carries creatures away and brings them back. The little flag is up when one waits to come."""
+    defs = gradient("silk", [(0, "#ffb65c"), (0.55, "#ef7d57"), (1, "#b5474f")], extra='x1="0" y1="0" x2="1" y2="0.4"')
+    body = (f'<defs>{defs}</defs>'
+            f'<path d="M56,150 L66,196 M124,150 L114,196" stroke="#6b4a35" stroke-width="2"/>'
+            f'<path d="M90,6 C146,6 172,50 168,86 C164,122 132,140 120,156 H60 C48,140 16,122 12,86 C8,50 34,6 90,6 Z" '
+            f'fill="url(#silk)" {OUTLINE}/>'
+            '<path d="M90,8 C70,40 66,110 76,155 M90,8 C110,40 114,110 104,155 M88,8 C40,30 30,110 62,155 '
+            'M92,8 C140,30 150,110 118,155" fill="none" stroke="#fff3d6" stroke-opacity="0.55" stroke-width="2.5"/>'
+            f'<path d="M60,194 H120 L114,234 Q90,242 66,234 Z" fill="#b98548" {OUTLINE}/>'
+            '<path d="M62,206 H118 M64,218 H116 M66,229 H114" stroke="#8a5f3c" stroke-width="2"/>'
+            f'<path d="M56,190 H124 V198 H56 Z" fill="#d9a566" {OUTLINE}/>')
+    flags = ['<path d="M122,194 L134,216" stroke="#6b4a35" stroke-width="3"/>'
+             f'<path d="M134,216 L150,222 L141,206 Z" fill="#5d8f4e" {OUTLINE}/>',
+             '<path d="M122,194 L132,164" stroke="#6b4a35" stroke-width="3"/>'
+             f'<path d="M132,164 L154,170 L129,178 Z" fill="#ffd257" {OUTLINE}/>']
+    return [svg(180, 242, body + flag) for flag in flags]
+
+
 SPRITES = {f.__name__: f for f in
-           (apple, ball, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, dewcup, doll,
-            egg, ember, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut, paper, progress,
-            question, slate, snail, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
+           (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, dewcup,
+            doll, egg, ember, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
+            paper, parcels, progress, question, slate, snail, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
+# What the game has in its journal, for other games: see PRAY MAKE.
+GIFTS = {"pinwheel": pinwheel}

@@ -1,6 +1,7 @@
 #include "agents/agent_manager.h"
 
 #include <algorithm>
+#include <cassert>
 #include <chrono>
 
 #include "agents/agent.h"
@@ -74,6 +75,7 @@ void AgentManager::Unregister(Agent& agent) {
     ++deadCount;
 
     ClassGroup& group = *agent.classGroup;
+    assert(&byClass.at(agent.GetClassifier()) == &group);
     group.agents[agent.classSlot] = nullptr;
     if (++group.deadCount == group.agents.size()) {
         byClass.erase(Classifier(agent.GetClassifier()));

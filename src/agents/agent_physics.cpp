@@ -14,7 +14,7 @@ namespace {
 
 enum Wall { leftWall = 0, rightWall = 1, ceiling = 2, floorWall = 3 };
 
-constexpr int mostSteps = 10;       // in one tick; whoever still hits something then is stuck
+constexpr int mostSteps = 10;  // in one tick; whoever still hits something then is stuck
 
 bool IsSlow(Vector2 v, float limit) {
     return std::abs(v.x) < limit && std::abs(v.y) < limit;

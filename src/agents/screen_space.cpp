@@ -1,10 +1,9 @@
 #include "agents/screen_space.h"
 
-#include <cmath>
-
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "map/map.h"
+#include "map/map_geometry.h"
 #include "world/world.h"
 
 namespace {
@@ -46,11 +45,7 @@ Box ConvertRectToLayer(const Box& box, bool toInterface) {
 
 float FoldIntoMetaRoom(std::int32_t id, float x) {
     const MetaRoom* metaRoom = World::Current()->GetMap().GetMetaRoom(id);
-    if (!metaRoom || !metaRoom->wraps || !(metaRoom->width > 0) || !std::isfinite(x)) return x;
-    float place = std::fmod(x - metaRoom->left, metaRoom->width);
-    if (place < 0) place += metaRoom->width;
-    if (place >= metaRoom->width) place = 0;
-    return metaRoom->left + place;
+    return metaRoom && metaRoom->wraps ? FoldPosition(x, metaRoom->left, metaRoom->width) : x;
 }
 
 float FoldIntoView(float x) {

@@ -6,7 +6,6 @@
 #include "creature/creature.h"
 #include "display/line.h"
 #include "display/main_camera.h"
-#include "display/map_image.h"
 #include "foundation/random.h"
 
 namespace {
@@ -60,8 +59,7 @@ void Vehicle::BreakLinks() {
 
 void Vehicle::Update() {
     CompoundAgent::Update();
-    const auto& map = MainCamera::Instance().mapImage;
-    if (garbaged || !map || !map->shown) return;
+    if (garbaged || !MainCamera::Instance().showDebugMap) return;
     const Box box = GetCabin().box;
     const LineStyle white{.red = 255, .green = 255, .blue = 255};
     DrawLine({box.left, box.top}, {box.right, box.top}, white);

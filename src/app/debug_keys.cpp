@@ -1,7 +1,6 @@
 #include "app/debug_keys.h"
 
 #include "display/main_camera.h"
-#include "display/map_image.h"
 #include "foundation/app_state.h"
 #include "map/map.h"
 #include "platform/virtual_keys.h"
@@ -25,7 +24,6 @@ void StepMetaRoom(World& world, int step) {
 void ToggleMapLines() {
     MainCamera& camera = MainCamera::Instance();
     camera.showDebugMap = !camera.showDebugMap;
-    if (camera.mapImage) camera.mapImage->shown = camera.showDebugMap;
     if (!camera.showDebugMap) camera.UpdateView(true);
 }
 

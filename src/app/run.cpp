@@ -7,9 +7,9 @@
 #include <string_view>
 
 #include "app/app.h"
-#include "app/command_line.h"
 #include "app/config_start.h"
 #include "app/main_loop.h"
+#include "app/program_name.h"
 #include "app/request_interface.h"
 #include "app/screen_saver.h"
 #include "display/display_engine.h"

@@ -54,7 +54,7 @@ bool App::InitialiseMainView() {
     camera.UpdateInterfaceSize();
     camera.disabled = false;
     if (!camera.mapImage) camera.mapImage = std::make_unique<MapImage>();
-    camera.mapImage->shown = false;
+    camera.showDebugMap = false;
     camera.suspended = false;
     camera.UpdateView(true);
     return true;

@@ -22,9 +22,11 @@ constexpr char help[] =
     "  vexo help               lists all commands; vexo 'mann \"new: simp\"' explains one, and\n"
     "                          vexo 'apro \"sound\"' finds those that have to do with a word\n"
     "  vexo 'dbg: html 1'      writes the reference page; redirect it into a file\n"
-    "  vexo 'ject \"x.vxs\" 7'  runs a script file of the game's Bootstrap folder again\n"
+    "  vexo 'ject \"x.vxs\" 7'  runs a script file of the game's Bootstrap folder again:\n"
+    "                          a saved world doesn't by itself\n"
     "\n"
-    "An error goes to standard error, with exit code 1.\n";
+    "An error goes to standard error, with exit code 1. The game's folder has its log,\n"
+    "vivarions_engine_logfile.txt, and after a crash a report, engine_crash.txt.\n";
 
 struct Failure {
     std::string text;

@@ -63,7 +63,12 @@ void SkeletalCreature::PlaceBody() {
     upFootPosition = extremities[standsOnRight ? leftSole : rightSole];
 
     const Vector2 corner = downFootPosition - foot;
-    const Point place{ToInt32(RoundEven(corner.x)), ToInt32(RoundEven(corner.y))};
+    // Something may have sent it far out of the world. The parts still need room to add up.
+    constexpr float furthest = 1 << 30;
+    const auto toPixel = [=](float place) {
+        return ToInt32(RoundEven(std::clamp(place, -furthest, furthest)));
+    };
+    const Point place{toPixel(corner.x), toPixel(corner.y)};
     Place(*body, place);
     for (std::size_t i = 0; i < Body::jointCount; ++i) {
         const Joint joint = body->GetJoint(i);

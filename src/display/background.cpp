@@ -99,7 +99,7 @@ void Background::Render() {
                 tileWidth = std::min(TileSize, repeat - TileSize * tile);
             }
             if (tile < 0 || tile >= tileColumns) continue;
-            const auto index = static_cast<uint32_t>(tile * tileRows + row);
+            const auto index = static_cast<std::uint32_t>(tile * tileRows + row);
             if (index >= gallery->GetCount()) continue;
             engine.CountBackgroundTile();
             engine.DrawBitmap({x, y}, *gallery->GetBitmap(index));

@@ -208,7 +208,7 @@ float Camera::WrapX(float x, float y) const {
 bool Camera::IsRectVisible(const Rect& rect) const {
     const DrawableObjectHandler& view = sprite->view;
     const Rect& seen = view.viewRect;
-    const auto isSeenAt = [&](int64_t shift) {
+    const auto isSeenAt = [&](std::int64_t shift) {
         return rect.right + shift >= seen.left && seen.right >= rect.left + shift &&
                seen.bottom >= rect.top && rect.bottom >= seen.top;
     };
@@ -224,7 +224,7 @@ bool Camera::IsRectVisible(const Rect& rect) const {
                          static_cast<float>(seen.left), static_cast<float>(seen.right),
                          static_cast<float>(view.wrapWidth));
     if (!copies) return isSeenAt(0);
-    for (int64_t k = copies->first; k <= copies->last; ++k) {
+    for (std::int64_t k = copies->first; k <= copies->last; ++k) {
         if (isSeenAt(k * view.wrapWidth)) return true;
     }
     return false;

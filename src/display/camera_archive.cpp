@@ -148,7 +148,7 @@ PERSISTENT_RECORD(Camera)
 
 bool MainCamera::Write(VivarionsArchive& archive) {
     Camera::Write(archive);
-    archive.WriteInt(static_cast<int32_t>(remoteCameras.size()));
+    archive.WriteInt(static_cast<std::int32_t>(remoteCameras.size()));
     for (RemoteCamera* camera : remoteCameras) {
         archive.WriteObject(camera);
     }
@@ -158,7 +158,7 @@ bool MainCamera::Write(VivarionsArchive& archive) {
 bool MainCamera::Read(VivarionsArchive& archive) {
     if (!Camera::Read(archive)) return false;
     dragging = false;  // the player has let go of the button long ago
-    for (int32_t left = archive.ReadCount(); left > 0; --left) {
+    for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
         RemoteCamera* camera = archive.ReadOthersObject<RemoteCamera>();
         if (!camera) continue;
         // It has listed itself; this puts it where it was.

@@ -12,8 +12,9 @@ REGISTER_PERSISTENT_CLASS(EntityImageWithEmbeddedCamera)
 EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera() = default;
 
 EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera(
-    const FilePath& overlay, int32_t plane, int32_t x, int32_t y, uint32_t firstImage,
-    int32_t viewWidth, int32_t viewHeight, int32_t cameraWidth, int32_t cameraHeight)
+    const FilePath& overlay, std::int32_t plane, std::int32_t x, std::int32_t y,
+    std::uint32_t firstImage, std::int32_t viewWidth, std::int32_t viewHeight,
+    std::int32_t cameraWidth, std::int32_t cameraHeight)
     : EntityImage(overlay, 0, plane, x, y, firstImage, firstImage) {
     position = {x, y};
     try {
@@ -49,12 +50,12 @@ void EntityImageWithEmbeddedCamera::HideFromMainCamera() {
     if (camera) MainCamera::Instance().RemoveDrawable(&camera->GetSprite());
 }
 
-void EntityImageWithEmbeddedCamera::SetPosition(int32_t x, int32_t y) {
+void EntityImageWithEmbeddedCamera::SetPosition(std::int32_t x, std::int32_t y) {
     EntityImage::SetPosition(x, y);
     PlaceCameraPicture();
 }
 
-void EntityImageWithEmbeddedCamera::SetPlane(int32_t newPlane) {
+void EntityImageWithEmbeddedCamera::SetPlane(std::int32_t newPlane) {
     EntityImage::SetPlane(newPlane);
     if (!camera) return;
     MainCamera& main = MainCamera::Instance();

@@ -12,9 +12,10 @@ class EntityImageWithEmbeddedCamera : public EntityImage {
 public:
     EntityImageWithEmbeddedCamera();
     // An empty name is no image in front. Throws when there can be no camera.
-    EntityImageWithEmbeddedCamera(const FilePath& overlay, int32_t plane, int32_t x, int32_t y,
-                                  uint32_t firstImage, int32_t viewWidth, int32_t viewHeight,
-                                  int32_t cameraWidth, int32_t cameraHeight);
+    EntityImageWithEmbeddedCamera(const FilePath& overlay, std::int32_t plane, std::int32_t x,
+                                  std::int32_t y, std::uint32_t firstImage, std::int32_t viewWidth,
+                                  std::int32_t viewHeight, std::int32_t cameraWidth,
+                                  std::int32_t cameraHeight);
     ~EntityImageWithEmbeddedCamera() override;
 
     // Null when it was read from an archive that held none.
@@ -22,8 +23,8 @@ public:
 
     void ShowInMainCamera(bool force) override;
     void HideFromMainCamera() override;
-    void SetPosition(int32_t x, int32_t y) override;
-    void SetPlane(int32_t newPlane) override;
+    void SetPosition(std::int32_t x, std::int32_t y) override;
+    void SetPlane(std::int32_t newPlane) override;
     void SetDrawKind(ScreenLayer kind) override;
 
     const char* GetClassName() const override { return "EntityImageWithEmbeddedCamera"; }

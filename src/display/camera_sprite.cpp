@@ -39,7 +39,7 @@ void CameraSprite::Draw() {
         shown = {std::max(shown.left, screen.left), std::max(shown.top, screen.top),
                  std::min(shown.right, screen.right), std::min(shown.bottom, screen.bottom)};
         const auto toView = [](int distance, int viewLength, int shownLength) {
-            return static_cast<int>(static_cast<int64_t>(distance) * viewLength / shownLength);
+            return static_cast<int>(static_cast<std::int64_t>(distance) * viewLength / shownLength);
         };
         source = {target->width - toView(whole.right - shown.left, target->width, whole.Width()),
                   target->height - toView(whole.bottom - shown.top, target->height, whole.Height()),

@@ -25,8 +25,9 @@ ClonedEntityImage::ClonedEntityImage() {
     usesSharedGallery = false;
 }
 
-ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, int32_t plane, int32_t x, int32_t y,
-                                     uint32_t firstImage, uint32_t imageCount) {
+ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, std::int32_t plane, std::int32_t x,
+                                     std::int32_t y, std::uint32_t firstImage,
+                                     std::uint32_t imageCount) {
     usesSharedGallery = false;
     if (!ClonedEntityImage::ChangeGallery(gallery, firstImage, imageCount, true)) {
         throw EntityImageException(
@@ -37,8 +38,8 @@ ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, int32_t plane, int
     Place(plane, x, y, 0, 0, imageCount);
 }
 
-bool ClonedEntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
-                                      uint32_t newImageCount, bool) {
+bool ClonedEntityImage::ChangeGallery(const FilePath& path, std::uint32_t newFirstImage,
+                                      std::uint32_t newImageCount, bool) {
     Gallery* gallery = nullptr;
     try {
         gallery =
@@ -57,7 +58,7 @@ bool ClonedEntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstIma
     return true;
 }
 
-uint32_t ClonedEntityImage::GetAbsoluteBase() const {
+std::uint32_t ClonedEntityImage::GetAbsoluteBase() const {
     return sprite.gallery && sprite.gallery->wholeFile ? sprite.gallery->firstImage : 0;
 }
 
@@ -70,32 +71,35 @@ bool ClonedEntityImage::Write(VivarionsArchive& archive) {
 void ClonedEntityImage::WriteImages(VivarionsArchive& archive) const {
     const bool wide = archive.GetVersion() >= 42;
     const Gallery* gallery = sprite.gallery;
-    const uint32_t count = gallery && gallery->HasImages() ? gallery->GetCount() : 0;
-    const uint32_t flags = gallery ? gallery->flags : 0;
+    const std::uint32_t count = gallery && gallery->HasImages() ? gallery->GetCount() : 0;
+    const std::uint32_t flags = gallery ? gallery->flags : 0;
     galleryFile.Write(archive);
-    archive.WriteInt(static_cast<int32_t>(GetAbsoluteBase()));
-    archive.WriteInt(static_cast<int32_t>(wide ? flags : flags & ~uint32_t{ImagesArePNG}));
-    archive.WriteInt(static_cast<int32_t>(count));
-    for (uint32_t i = 0; i < count; ++i) {
+    archive.WriteInt(static_cast<std::int32_t>(GetAbsoluteBase()));
+    archive.WriteInt(
+        static_cast<std::int32_t>(wide ? flags : flags & ~std::uint32_t{ImagesArePNG}));
+    archive.WriteInt(static_cast<std::int32_t>(count));
+    for (std::uint32_t i = 0; i < count; ++i) {
         Bitmap& image = *gallery->GetBitmap(i);
-        const size_t area = static_cast<size_t>(image.width) * static_cast<size_t>(image.height);
-        for (const int32_t number : {image.width, image.height, static_cast<int32_t>(image.offset),
-                                     image.position.x, image.position.y}) {
+        const std::size_t area =
+            static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.height);
+        for (const std::int32_t number :
+             {image.width, image.height, static_cast<std::int32_t>(image.offset), image.position.x,
+              image.position.y}) {
             archive.WriteInt(number);
         }
         if (wide) archive.WriteInt(image.Is32Bit());
-        const uint32_t* decoded = image.GetDecodedPixels();
+        const std::uint32_t* decoded = image.GetDecodedPixels();
         if (wide && image.Is32Bit()) {
             // An image whose stream is bad is saved as the empty one that it shows.
-            const std::vector<uint32_t> clear(decoded ? 0 : area);
+            const std::vector<std::uint32_t> clear(decoded ? 0 : area);
             archive.WriteBytes(decoded ? decoded : clear.data(), area * 4);
             continue;
         }
-        std::vector<uint16_t> pixels(area);
-        for (size_t p = 0; p < area; ++p) {
+        std::vector<std::uint16_t> pixels(area);
+        for (std::size_t p = 0; p < area; ++p) {
             pixels[p] = decoded             ? RGBATo565(decoded[p])
                         : image.GetPixels() ? image.GetPixels()[p]
-                                            : uint16_t{0};
+                                            : std::uint16_t{0};
         }
         archive.WriteBytes(pixels.data(), area * 2);
     }
@@ -108,7 +112,7 @@ bool ClonedEntityImage::Read(VivarionsArchive& archive) {
     } else if (HoldsImages(archive)) {
         ReadImages(archive);
     } else {
-        const uint32_t shown = currentImage;
+        const std::uint32_t shown = currentImage;
         ChangeGallery(FilePath(galleryFile), firstImage, 0, false);
         currentImage = shown;
     }
@@ -121,14 +125,14 @@ void ClonedEntityImage::ReadImages(VivarionsArchive& archive) {
     auto gallery = std::make_unique<Gallery>();
     galleryFile.Read(archive);
     gallery->name = galleryFile.GetLocation();
-    gallery->firstImage = static_cast<uint32_t>(archive.ReadInt());
-    gallery->flags = static_cast<uint32_t>(archive.ReadInt());
+    gallery->firstImage = static_cast<std::uint32_t>(archive.ReadInt());
+    gallery->flags = static_cast<std::uint32_t>(archive.ReadInt());
     gallery->wholeFile = true;
-    gallery->MakeImages(static_cast<uint32_t>(archive.ReadCount(MostImagesInFile)));
-    for (uint32_t i = 0; i < gallery->GetCount(); ++i) {
+    gallery->MakeImages(static_cast<std::uint32_t>(archive.ReadCount(MostImagesInFile)));
+    for (std::uint32_t i = 0; i < gallery->GetCount(); ++i) {
         Bitmap& image = *gallery->GetBitmap(i);
         image.ReadSize(archive);
-        image.offset = static_cast<uint32_t>(archive.ReadInt());
+        image.offset = static_cast<std::uint32_t>(archive.ReadInt());
         image.position.x = archive.ReadInt();
         image.position.y = archive.ReadInt();
         const bool is32Bit = archive.GetVersion() >= 42 && archive.ReadInt() != 0;

@@ -9,13 +9,13 @@ public:
     ClonedEntityImage();
     // Its images are those of the file from firstImage on; it counts them from 0. An imageCount of
     // 0 means all. Throws when the file can't be loaded.
-    ClonedEntityImage(const FilePath& gallery, int32_t plane, int32_t x, int32_t y,
-                      uint32_t firstImage, uint32_t imageCount);
+    ClonedEntityImage(const FilePath& gallery, std::int32_t plane, std::int32_t x, std::int32_t y,
+                      std::uint32_t firstImage, std::uint32_t imageCount);
 
     // Loads the images anew, reset or not.
-    bool ChangeGallery(const FilePath& path, uint32_t newFirstImage, uint32_t newImageCount,
-                       bool reset) override;
-    uint32_t GetAbsoluteBase() const override;
+    bool ChangeGallery(const FilePath& path, std::uint32_t newFirstImage,
+                       std::uint32_t newImageCount, bool reset) override;
+    std::uint32_t GetAbsoluteBase() const override;
     // The images themselves are tinted, not the way they are drawn.
     void ApplyTint() override {}
 

@@ -32,7 +32,7 @@ DrawOptions Transparent(int transparency) {
     return options;
 }
 
-uint32_t Expand(uint16_t pixel) {
+std::uint32_t Expand(std::uint16_t pixel) {
     return pixel == 0 ? 0 : PackRGBA(Unpack565(pixel));
 }
 
@@ -43,7 +43,7 @@ struct Canvas {
           narrow(bitmap.Is32Bit() ? nullptr : bitmap.GetOwnPixels()) {}
 
     explicit operator bool() const { return wide || narrow; }
-    void Set(size_t place, uint32_t widePixel, uint16_t narrowPixel) const {
+    void Set(std::size_t place, std::uint32_t widePixel, std::uint16_t narrowPixel) const {
         if (wide) {
             wide[place] = widePixel;
         } else {
@@ -51,8 +51,8 @@ struct Canvas {
         }
     }
 
-    uint32_t* wide;
-    uint16_t* narrow;
+    std::uint32_t* wide;
+    std::uint16_t* narrow;
 };
 
 void MarkAsDrawn(Bitmap& bitmap) {
@@ -139,24 +139,26 @@ void DisplayEngine::DrawCompressedImageFlippedHV(Point position, CompressedBitma
 }
 
 void DisplayEngine::BlitBitmap(Bitmap& destination, Point position, Bitmap& source,
-                               uint16_t transparentColour, uint16_t opaqueColour, bool keepsBelow) {
+                               std::uint16_t transparentColour, std::uint16_t opaqueColour,
+                               bool keepsBelow) {
     if (position.x < 0 || position.y < 0 || source.width > destination.width ||
         source.height > destination.height || position.x > destination.width - source.width ||
         position.y > destination.height - source.height) {
         return;
     }
     const Canvas target(destination);
-    const uint32_t* wide = source.Is32Bit() ? source.GetDecodedPixels() : nullptr;
-    const uint16_t* narrow = source.Is32Bit() ? nullptr : source.GetPixels();
+    const std::uint32_t* wide = source.Is32Bit() ? source.GetDecodedPixels() : nullptr;
+    const std::uint16_t* narrow = source.Is32Bit() ? nullptr : source.GetPixels();
     if (!target || (!wide && !narrow)) return;
 
     const bool silhouette = transparentColour != 0 || opaqueColour != 0;
-    size_t from = 0;
+    std::size_t from = 0;
     for (int y = 0; y < source.height; ++y) {
-        size_t to = static_cast<size_t>(position.y + y) * static_cast<size_t>(destination.width) +
-                    static_cast<size_t>(position.x);
+        std::size_t to =
+            static_cast<std::size_t>(position.y + y) * static_cast<std::size_t>(destination.width) +
+            static_cast<std::size_t>(position.x);
         for (int x = 0; x < source.width; ++x, ++from, ++to) {
-            uint16_t pixel = wide ? RGBATo565(wide[from]) : narrow[from];
+            std::uint16_t pixel = wide ? RGBATo565(wide[from]) : narrow[from];
             if (keepsBelow && pixel == 0) continue;
             if (silhouette) pixel = pixel == 0 ? transparentColour : opaqueColour;
             target.Set(to, wide && !silhouette ? wide[from] : Expand(pixel), pixel);
@@ -165,17 +167,17 @@ void DisplayEngine::BlitBitmap(Bitmap& destination, Point position, Bitmap& sour
     MarkAsDrawn(destination);
 }
 
-void DisplayEngine::DrawLineToBitmap(Bitmap& bitmap, int x1, int y1, int x2, int y2, uint8_t red,
-                                     uint8_t green, uint8_t blue) {
+void DisplayEngine::DrawLineToBitmap(Bitmap& bitmap, int x1, int y1, int x2, int y2,
+                                     std::uint8_t red, std::uint8_t green, std::uint8_t blue) {
     Point from = {x1, y1}, to = {x2, y2};
     if (!Rect{0, 0, bitmap.width, bitmap.height}.ClipLine(from, to)) return;
     const Canvas canvas(bitmap);
     if (!canvas) return;
     const Colour colour = LineColour(red, green, blue);
     ForEachLinePixel(from, to, [&](Point p) {
-        canvas.Set(
-            static_cast<size_t>(p.y) * static_cast<size_t>(bitmap.width) + static_cast<size_t>(p.x),
-            PackRGBA(colour), PackRGB565(colour.red, colour.green, colour.blue));
+        canvas.Set(static_cast<std::size_t>(p.y) * static_cast<std::size_t>(bitmap.width) +
+                       static_cast<std::size_t>(p.x),
+                   PackRGBA(colour), PackRGB565(colour.red, colour.green, colour.blue));
     });
     MarkAsDrawn(bitmap);
 }

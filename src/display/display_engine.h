@@ -33,9 +33,9 @@ enum class TargetBlend { None = 0, Blend = 1, Add = 2, Modulate = 4 };
 struct ScreenTint {
     bool on = false;
     bool stripes = true;
-    uint8_t red = 224;
-    uint8_t green = 112;
-    uint8_t blue = 250;
+    std::uint8_t red = 224;
+    std::uint8_t green = 112;
+    std::uint8_t blue = 250;
 };
 
 // The one interface through which everything draws, reads pictures back and manages the window.
@@ -74,13 +74,13 @@ public:
     // Empty without a renderer; ends in " [SOFTWARE]" when no graphics card is at work.
     virtual std::string GetRendererDescription() const = 0;
     // Bytes; 0 where the system doesn't tell.
-    virtual uint64_t GetVideoMemoryCapacity() const = 0;
-    virtual uint64_t GetVideoMemoryBudget() const = 0;
-    virtual uint64_t GetVideoMemoryUsage() const = 0;
+    virtual std::uint64_t GetVideoMemoryCapacity() const = 0;
+    virtual std::uint64_t GetVideoMemoryBudget() const = 0;
+    virtual std::uint64_t GetVideoMemoryUsage() const = 0;
     virtual bool IsUnifiedMemory() const = 0;
     virtual bool IsAdapterMatchExact() const = 0;
     // The most memory that the picture of the world may take when zoomed out.
-    virtual uint64_t GetZoomSurfaceCap() const = 0;
+    virtual std::uint64_t GetZoomSurfaceCap() const = 0;
     // Of 16-bit pixels.
     int GetPixelFormat() const { return displayPixelFormat; }
     bool QueryPixelFormat(int& format) const {
@@ -157,9 +157,10 @@ public:
     virtual bool IsVSyncOn() const = 0;
     // False once vsync was seen not to limit the frame rate: the main loop must pace then.
     virtual bool IsVSyncPacingTrusted() const = 0;
-    virtual void CheckVSyncPacing(bool presented, uint64_t elapsedNs, uint64_t refreshNs) = 0;
-    virtual uint64_t GetPresentedFrameCount() const = 0;
-    virtual uint64_t GetRefreshIntervalNs() const = 0;
+    virtual void CheckVSyncPacing(bool presented, std::uint64_t elapsedNs,
+                                  std::uint64_t refreshNs) = 0;
+    virtual std::uint64_t GetPresentedFrameCount() const = 0;
+    virtual std::uint64_t GetRefreshIntervalNs() const = 0;
 
     // --- Drawing bitmaps, at the place of their top-left corner ---
 
@@ -183,8 +184,9 @@ public:
     // --- Drawing lines. Black means the default line colour ---
 
     // Solid when both dash lengths are 0, else pixels of the colour and black pixels in turn.
-    virtual void DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green, uint8_t blue,
-                          uint8_t dashOn, uint8_t dashOff, uint32_t phase) = 0;
+    virtual void DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red, std::uint8_t green,
+                          std::uint8_t blue, std::uint8_t dashOn, std::uint8_t dashOff,
+                          std::uint32_t phase) = 0;
 
     // --- How the draws that follow look ---
 
@@ -203,10 +205,11 @@ public:
 
     // Copies nothing when the source doesn't fit. A colour other than 0 makes a silhouette. What is
     // transparent in the source becomes so, unless it keeps what is below.
-    void BlitBitmap(Bitmap& destination, Point position, Bitmap& source, uint16_t transparentColour,
-                    uint16_t opaqueColour, bool keepsBelow = false);
-    void DrawLineToBitmap(Bitmap& bitmap, int x1, int y1, int x2, int y2, uint8_t red,
-                          uint8_t green, uint8_t blue);
+    void BlitBitmap(Bitmap& destination, Point position, Bitmap& source,
+                    std::uint16_t transparentColour, std::uint16_t opaqueColour,
+                    bool keepsBelow = false);
+    void DrawLineToBitmap(Bitmap& bitmap, int x1, int y1, int x2, int y2, std::uint8_t red,
+                          std::uint8_t green, std::uint8_t blue);
 
     // --- Off-screen targets ---
 
@@ -216,10 +219,10 @@ public:
     virtual bool DrawRenderTarget(const Rect& destination, RenderTarget* target, const Rect& source,
                                   TargetBlend blend) = 0;
     // Rows packed. Nothing that is read back is transparent.
-    virtual bool ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& pixels, int& width,
-                                    int& height) = 0;
-    virtual bool ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& pixels, int& width,
-                                    int& height) = 0;
+    virtual bool ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& pixels,
+                                    int& width, int& height) = 0;
+    virtual bool ReadRenderTarget32(RenderTarget* target, std::vector<std::uint32_t>& pixels,
+                                    int& width, int& height) = 0;
 
     // --- Transitions between metarooms ---
 
@@ -291,9 +294,9 @@ public:
     void CountDrawnObject() { ++drawnObjects; }
 
 protected:
-    uint32_t backgroundTiles = 0;
-    uint32_t visibleObjects = 0;
-    uint32_t drawnObjects = 0;
+    std::uint32_t backgroundTiles = 0;
+    std::uint32_t visibleObjects = 0;
+    std::uint32_t drawnObjects = 0;
 
 private:
     bool renderStats = false;

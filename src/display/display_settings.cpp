@@ -11,7 +11,7 @@
 
 namespace {
 
-int ReadInteger(std::string_view key, int32_t value) {
+int ReadInteger(std::string_view key, std::int32_t value) {
     Configurator::User().GetInteger(key, value);
     return value;
 }
@@ -56,7 +56,7 @@ float GainFor(float scanlines, float mask) {
 DisplaySettings DisplaySettings::Read() {
     DisplaySettings s;
     const std::string resolution = Configurator::User().GetString("FullscreenResolution");
-    if (const size_t x = resolution.find('x'); x != std::string::npos) {
+    if (const std::size_t x = resolution.find('x'); x != std::string::npos) {
         const std::string_view text = resolution;
         s.fullscreenResolution = {ToInt32(text.substr(0, x)), ToInt32(text.substr(x + 1))};
     }
@@ -72,10 +72,10 @@ DisplaySettings DisplaySettings::Read() {
     s.lockResolution = ReadInteger("LockResolution", 0) != 0;
     s.vsync = ReadInteger("VSync", 1) != 0;
     s.hardware = ReadInteger("GPURendering", 1) != 0;
-    s.zoomSurfaceCap = static_cast<uint64_t>(std::max(ReadInteger("MaxZoomSurfaceMiB", 0), 0))
+    s.zoomSurfaceCap = static_cast<std::uint64_t>(std::max(ReadInteger("MaxZoomSurfaceMiB", 0), 0))
                        << 20;
     s.evictionTimeout =
-        static_cast<uint64_t>(std::max(ReadInteger("TextureEvictionTimeout", 120), 0)) * 1000;
+        static_cast<std::uint64_t>(std::max(ReadInteger("TextureEvictionTimeout", 120), 0)) * 1000;
     s.undither = ReadInteger("Dithering", 1) == 0;
     s.defringe = ReadInteger("Defringe", 0) != 0;
 

@@ -19,8 +19,8 @@ struct DisplaySettings {
     bool lockResolution = false;
     bool vsync = true;
     bool hardware = true;
-    uint64_t zoomSurfaceCap = 0;   // bytes; 0: by the memory there is
-    uint64_t evictionTimeout = 0;  // milliseconds until an unused texture goes; 0: never
+    std::uint64_t zoomSurfaceCap = 0;   // bytes; 0: by the memory there is
+    std::uint64_t evictionTimeout = 0;  // milliseconds until an unused texture goes; 0: never
 
     // Repairs made to old images when they become textures
     bool undither = false;

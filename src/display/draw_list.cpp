@@ -19,10 +19,11 @@ namespace {
 
 constexpr int cellShift = 8;
 // Larger drawables are filed in no cell: every view looks at them.
-constexpr int64_t mostCells = 64;
+constexpr std::int64_t mostCells = 64;
 
-uint64_t CellKey(int x, int y) {
-    return static_cast<uint64_t>(static_cast<uint32_t>(x)) << 32 | static_cast<uint32_t>(y);
+std::uint64_t CellKey(int x, int y) {
+    return static_cast<std::uint64_t>(static_cast<std::uint32_t>(x)) << 32 |
+           static_cast<std::uint32_t>(y);
 }
 
 // Both edges inclusive.
@@ -95,7 +96,7 @@ bool IsShownBy(const DrawableObjectHandler& view, const DrawableObject& drawable
 // Drawables lie scattered in memory, and drawing the last frame has driven them out of the caches.
 void PrefetchSprite(const DrawableObject* drawable) {
     const char* address = reinterpret_cast<const char*>(drawable);
-    for (size_t line = 0; line < 384; line += 64) {
+    for (std::size_t line = 0; line < 384; line += 64) {
         __builtin_prefetch(address + line);
     }
 }
@@ -178,11 +179,11 @@ struct DrawList::Tables {
     // Where each object stands in the first two lists is in its listing.
     Drawables all;
     Drawables changed;
-    std::unordered_map<uint64_t, Drawables> cells;
+    std::unordered_map<std::uint64_t, Drawables> cells;
     Drawables large;
     Drawables onScreen;
-    uint64_t nextSerial = 1;
-    uint32_t query = 0;
+    std::uint64_t nextSerial = 1;
+    std::uint32_t query = 0;
     const bool indexed = [] {
         const char* setting = std::getenv("K7Q_DRAW_INDEX");
         return !setting || *setting != '0';
@@ -202,7 +203,7 @@ void DrawList::Add(DrawableObject& drawable) {
     listing.listed = true;
     listing.plane = drawable.plane;
     listing.serial = tables.nextSerial++;
-    listing.index = static_cast<uint32_t>(tables.all.size());
+    listing.index = static_cast<std::uint32_t>(tables.all.size());
     tables.all.push_back(&drawable);
     Changed(drawable);
 }
@@ -231,14 +232,14 @@ void DrawList::Changed(DrawableObject& drawable) {
     if (!listing.listed || listing.changed) return;
     Drawables& changed = Get().changed;
     listing.changed = true;
-    listing.changedIndex = static_cast<uint32_t>(changed.size());
+    listing.changedIndex = static_cast<std::uint32_t>(changed.size());
     changed.push_back(&drawable);
 }
 
 void DrawList::Unfile(Tables& tables, DrawableObject& drawable) {
     DrawableObject::Listing& listing = drawable.listing;
     if (listing.filed == DrawableObject::Listing::Filed::InCells) {
-        ForEachCell(listing.cells, [&](uint64_t key) {
+        ForEachCell(listing.cells, [&](std::uint64_t key) {
             const auto cell = tables.cells.find(key);
             Erase(cell->second, &drawable);
             if (cell->second.empty()) tables.cells.erase(cell);
@@ -256,8 +257,8 @@ void DrawList::File(Tables& tables, DrawableObject& drawable) {
     DrawableObject::Listing& listing = drawable.listing;
     listing.box = drawable.GetBounds();
     const Rect cells = CellsOf(listing.box);
-    const int64_t count = (static_cast<int64_t>(cells.right) - cells.left + 1) *
-                          (static_cast<int64_t>(cells.bottom) - cells.top + 1);
+    const std::int64_t count = (static_cast<std::int64_t>(cells.right) - cells.left + 1) *
+                               (static_cast<std::int64_t>(cells.bottom) - cells.top + 1);
     const Filed filed = count > mostCells ? Filed::Large : Filed::InCells;
     const bool onScreen = drawable.GetScreenLayer() != ScreenLayer::World;
     if (filed == listing.filed && onScreen == listing.onScreen &&
@@ -270,7 +271,7 @@ void DrawList::File(Tables& tables, DrawableObject& drawable) {
     if (filed == Filed::Large) {
         tables.large.push_back(&drawable);
     } else {
-        ForEachCell(cells, [&](uint64_t key) { tables.cells[key].push_back(&drawable); });
+        ForEachCell(cells, [&](std::uint64_t key) { tables.cells[key].push_back(&drawable); });
     }
     listing.onScreen = onScreen;
     if (onScreen) tables.onScreen.push_back(&drawable);
@@ -287,7 +288,7 @@ void DrawList::Refresh(Tables& tables) {
 DrawList::Drawables DrawList::Sorted(const Drawables& drawables) {
     struct Place {
         int plane;
-        uint64_t serial;
+        std::uint64_t serial;
         DrawableObject* drawable;
     };
     std::vector<Place> places;
@@ -309,7 +310,7 @@ DrawList::Drawables DrawList::FindInView(const DrawableObjectHandler& view) {
     Refresh(tables);
     Drawables found;
     if (tables.indexed) {
-        const uint32_t query = ++tables.query;
+        const std::uint32_t query = ++tables.query;
         const auto collect = [&](const Drawables& from) {
             for (DrawableObject* drawable : from) {
                 if (drawable->listing.lastQuery == query) continue;
@@ -317,11 +318,11 @@ DrawList::Drawables DrawList::FindInView(const DrawableObjectHandler& view) {
                 found.push_back(drawable);
             }
         };
-        const auto collectShifted = [&](int64_t shift) {
+        const auto collectShifted = [&](std::int64_t shift) {
             Rect seen = view.viewRect;
             seen.left = ToInt32(seen.left - shift);
             seen.right = ToInt32(seen.right - shift);
-            ForEachCell(CellsOf(seen), [&](uint64_t key) {
+            ForEachCell(CellsOf(seen), [&](std::uint64_t key) {
                 const auto cell = tables.cells.find(key);
                 if (cell != tables.cells.end()) collect(cell->second);
             });
@@ -331,7 +332,7 @@ DrawList::Drawables DrawList::FindInView(const DrawableObjectHandler& view) {
         if (view.wraps && view.wrapWidth > 0) {
             // One more copy on either side, for what sticks out over the seam.
             const auto copies = FindCopies(view, view.wrapLeft, view.wrapLeft + view.wrapWidth);
-            for (int64_t k = copies.first - 1; k <= copies.last + 1; ++k) {
+            for (std::int64_t k = copies.first - 1; k <= copies.last + 1; ++k) {
                 if (k != 0) collectShifted(k * view.wrapWidth);
             }
         }
@@ -345,14 +346,14 @@ void DrawList::RenderPass(const DrawableObjectHandler& view) {
     const bool wraps = view.wraps && view.wrapWidth > 0;
     // Drawing the picture of another camera renders its view in between: this list is our own.
     const Drawables found = FindInView(view);
-    for (size_t i = 0; i < found.size(); ++i) {
+    for (std::size_t i = 0; i < found.size(); ++i) {
         PrefetchSprite(found[std::min(i + 8, found.size() - 1)]);
         DrawableObject* drawable = found[i];
         if (!IsShownBy(view, *drawable)) continue;
         const Rect& box = drawable->listing.box;
         if (wraps && box.right >= view.wrapLeft && box.left <= view.wrapLeft + view.wrapWidth) {
             const WrapCopies copies = FindCopies(view, box.left, box.right);
-            for (int64_t k = copies.first; k <= copies.last; ++k) {
+            for (std::int64_t k = copies.first; k <= copies.last; ++k) {
                 DrawAtOffset(view, *drawable, box, ToInt32(k * view.wrapWidth));
             }
         } else if (!wraps || !IsInAnyMetaRoom(box)) {

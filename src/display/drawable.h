@@ -50,16 +50,16 @@ private:
     struct Listing {
         enum class Filed { Nowhere, InCells, Large };
 
-        uint64_t serial = 0;
+        std::uint64_t serial = 0;
         int plane = 0;
-        uint32_t lastQuery = 0;
+        std::uint32_t lastQuery = 0;
         Rect box;  // what GetBounds answered last
         bool listed = false;
         bool changed = false;
         bool onScreen = false;
         Filed filed = Filed::Nowhere;
-        uint32_t index = 0;
-        uint32_t changedIndex = 0;
+        std::uint32_t index = 0;
+        std::uint32_t changedIndex = 0;
         Rect cells;
     };
 

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint8_t Jump = 255;
+constexpr std::uint8_t Jump = 255;
 
 void ShowOnLayer(Sprite::Layer& layer, const Gallery& gallery, Bitmap* bitmap) {
     const bool compressed = gallery.IsCompressed();
@@ -27,8 +27,9 @@ void ShowOnLayer(Sprite::Layer& layer, const Gallery& gallery, Bitmap* bitmap) {
 
 EntityImage::EntityImage() = default;
 
-EntityImage::EntityImage(const FilePath& gallery, uint32_t imageCount, int32_t plane, int32_t x,
-                         int32_t y, uint32_t firstImage, uint32_t extraImage)
+EntityImage::EntityImage(const FilePath& gallery, std::uint32_t imageCount, std::int32_t plane,
+                         std::int32_t x, std::int32_t y, std::uint32_t firstImage,
+                         std::uint32_t extraImage)
     : galleryFile(gallery),
       plane(plane),
       baseImage(firstImage),
@@ -50,9 +51,10 @@ EntityImage::~EntityImage() {
     if (MainCamera* camera = MainCamera::Current()) camera->RemoveEntityImage(this, true);
 }
 
-void EntityImage::Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirstImage,
-                        uint32_t newExtraImage, uint32_t newImageCount) {
-    const uint32_t count = GetGalleryCount();
+void EntityImage::Place(std::int32_t newPlane, std::int32_t x, std::int32_t y,
+                        std::uint32_t newFirstImage, std::uint32_t newExtraImage,
+                        std::uint32_t newImageCount) {
+    const std::uint32_t count = GetGalleryCount();
     imageCount = newImageCount;
     if (imageCount == 0 && count > newFirstImage) imageCount = count - newFirstImage;
     animationLength = 0;
@@ -71,21 +73,21 @@ void EntityImage::Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirs
 // ---- Place --------------------------------------------------------------------------------------
 
 void EntityImage::PlaceSprite() {
-    const int32_t x = KeepInWorld(position.x), y = KeepInWorld(position.y);
+    const std::int32_t x = KeepInWorld(position.x), y = KeepInWorld(position.y);
     sprite.UpdateBounds({x, y, x + width, y + height});
 }
 
-void EntityImage::SetPosition(int32_t x, int32_t y) {
+void EntityImage::SetPosition(std::int32_t x, std::int32_t y) {
     position = {x, y};
     PlaceSprite();
 }
 
-void EntityImage::MoveBy(int32_t dx, int32_t dy) {
+void EntityImage::MoveBy(std::int32_t dx, std::int32_t dy) {
     position.x = KeepInWorld(position.x) + KeepInWorld(dx);
     position.y = KeepInWorld(position.y) + KeepInWorld(dy);
 }
 
-void EntityImage::SetPlane(int32_t newPlane) {
+void EntityImage::SetPlane(std::int32_t newPlane) {
     plane = sprite.plane = newPlane;
     if (!inMainCamera) return;
     MainCamera& camera = MainCamera::Instance();
@@ -139,8 +141,8 @@ void EntityImage::InstallGallery(Gallery* gallery) {
     sprite.galleryKind = gallery->kind;
 }
 
-bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
-                                uint32_t newImageCount, bool reset) {
+bool EntityImage::ChangeGallery(const FilePath& path, std::uint32_t newFirstImage,
+                                std::uint32_t newImageCount, bool reset) {
     const std::string file = path.GetLocation();
     Gallery* gallery = sprite.gallery;
     if (!gallery || gallery->name != file) gallery = LoadSharedGallery(file);
@@ -160,7 +162,7 @@ bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
     galleryFile = path;
     galleryFile.LowerCaseName();
     AdoptFrameSize();
-    const uint32_t count = GetGalleryCount();
+    const std::uint32_t count = GetGalleryCount();
     if (newImageCount != 0) {
         imageCount = newImageCount;
     } else if (reset && count > firstImage) {
@@ -168,7 +170,7 @@ bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
     }
     if (reset) currentImage = firstImage;
     if (ToleratesMissingImages() && !sprite.gallery->singlePicture && count != 0) {
-        const uint32_t instead = firstImage < count ? firstImage : 0;
+        const std::uint32_t instead = firstImage < count ? firstImage : 0;
         if (currentImage >= count) currentImage = instead;
         if (baseImage >= count) baseImage = instead;
     }
@@ -178,8 +180,8 @@ bool EntityImage::ChangeGallery(const FilePath& path, uint32_t newFirstImage,
     return true;
 }
 
-bool EntityImage::ChangeGalleryAndBase(const FilePath& path, uint32_t newFirstImage,
-                                       uint32_t newImageCount) {
+bool EntityImage::ChangeGalleryAndBase(const FilePath& path, std::uint32_t newFirstImage,
+                                       std::uint32_t newImageCount) {
     if (!ChangeGallery(path, newFirstImage, newImageCount, true)) return false;
     baseImage = currentImage;
     return true;
@@ -189,8 +191,8 @@ bool EntityImage::ChangeGalleryAndBase(const FilePath& path, uint32_t newFirstIm
 void EntityImage::AdoptFrameSize() {
     Gallery& gallery = *sprite.gallery;
     if (defaultWidth != 0 && defaultHeight != 0) {
-        const auto frameWidth = static_cast<int32_t>(defaultWidth);
-        const auto frameHeight = static_cast<int32_t>(defaultHeight);
+        const auto frameWidth = static_cast<std::int32_t>(defaultWidth);
+        const auto frameHeight = static_cast<std::int32_t>(defaultHeight);
         if (!gallery.CanBeCut(frameWidth, frameHeight)) return;
         // Others show the same gallery. They let go of its picture first, and then find the frames.
         CameraWorld::Instance().LetGoOfPictures(gallery);
@@ -198,8 +200,8 @@ void EntityImage::AdoptFrameSize() {
         gallery.CutSinglePicture(frameWidth, frameHeight);
         CameraWorld::Instance().FindPicturesAgain(gallery);
     } else if (gallery.isBMP && gallery.frameWidth != 0 && gallery.frameHeight != 0) {
-        defaultWidth = static_cast<uint32_t>(gallery.frameWidth);
-        defaultHeight = static_cast<uint32_t>(gallery.frameHeight);
+        defaultWidth = static_cast<std::uint32_t>(gallery.frameWidth);
+        defaultHeight = static_cast<std::uint32_t>(gallery.frameHeight);
     }
 }
 
@@ -208,11 +210,11 @@ std::string EntityImage::GetGalleryName() const {
 }
 
 void EntityImage::UseWholeGallery() {
-    if (const uint32_t count = GetGalleryCount(); count > firstImage)
+    if (const std::uint32_t count = GetGalleryCount(); count > firstImage)
         imageCount = count - firstImage;
 }
 
-uint32_t EntityImage::GetGalleryCount() const {
+std::uint32_t EntityImage::GetGalleryCount() const {
     return sprite.gallery ? sprite.gallery->GetCount() : 0;
 }
 
@@ -220,10 +222,10 @@ bool EntityImage::IsGallery32Bit() const {
     return sprite.gallery && sprite.gallery->flags & ImagesArePNG;
 }
 
-void EntityImage::SetDefaultSize(int32_t frameWidth, int32_t frameHeight) {
+void EntityImage::SetDefaultSize(std::int32_t frameWidth, std::int32_t frameHeight) {
     if (frameWidth < 1 || frameHeight < 1) return;
-    defaultWidth = static_cast<uint32_t>(frameWidth);
-    defaultHeight = static_cast<uint32_t>(frameHeight);
+    defaultWidth = static_cast<std::uint32_t>(frameWidth);
+    defaultHeight = static_cast<std::uint32_t>(frameHeight);
     if (!sprite.gallery) return;
     AdoptFrameSize();
     UpdateSpriteImage();
@@ -233,13 +235,13 @@ bool EntityImage::GalleryChanged(const Gallery* gallery) {
     if (!gallery || gallery != sprite.gallery) return false;
     if ((defaultWidth == 0 || defaultHeight == 0) && gallery->isBMP && gallery->frameWidth != 0 &&
         gallery->frameHeight != 0) {
-        defaultWidth = static_cast<uint32_t>(gallery->frameWidth);
-        defaultHeight = static_cast<uint32_t>(gallery->frameHeight);
+        defaultWidth = static_cast<std::uint32_t>(gallery->frameWidth);
+        defaultHeight = static_cast<std::uint32_t>(gallery->frameHeight);
     }
-    if (const uint32_t count = gallery->GetCount(); count != 0) {
+    if (const std::uint32_t count = gallery->GetCount(); count != 0) {
         if (firstImage >= count) firstImage = 0;
         imageCount = count - firstImage;
-        for (uint32_t* image : {&baseImage, &currentImage, &initialImage, &extraImage}) {
+        for (std::uint32_t* image : {&baseImage, &currentImage, &initialImage, &extraImage}) {
             if (*image >= count) *image = firstImage;
         }
     }
@@ -252,7 +254,7 @@ bool EntityImage::SaveImagesToFile(const FilePath& path) {
     if (!gallery || !gallery->HasImages()) return false;
     const std::string file = path.GetLocation();
     std::vector<Bitmap*> images;
-    for (uint32_t i = 0; i < gallery->GetCount(); ++i) {
+    for (std::uint32_t i = 0; i < gallery->GetCount(); ++i) {
         images.push_back(gallery->GetBitmap(i));
     }
     if (IsGallery32Bit()) {
@@ -264,8 +266,8 @@ bool EntityImage::SaveImagesToFile(const FilePath& path) {
     }
     // Readers go by the name's ending, so a ".c16" file has to hold runs.
     const bool runs = gallery->IsCompressed() || SharedGallery::GetExtension(file) == ".c16";
-    const uint32_t flags = (gallery->flags & PixelsAre565) | (runs ? ImagesAreRuns : 0u);
-    const std::vector<uint8_t> content = EncodeSpriteFile(flags, images);
+    const std::uint32_t flags = (gallery->flags & PixelsAre565) | (runs ? ImagesAreRuns : 0u);
+    const std::vector<std::uint8_t> content = EncodeSpriteFile(flags, images);
     return !content.empty() && ReplaceFile(file, AsText(content));
 }
 
@@ -286,24 +288,24 @@ void EntityImage::UpdateSpriteImage() {
     PlaceSprite();
 }
 
-bool EntityImage::IsUsable(int64_t image) const {
-    return image >= 0 && image < GetGalleryCount() && image < int64_t{firstImage} + imageCount;
+bool EntityImage::IsUsable(std::int64_t image) const {
+    return image >= 0 && image < GetGalleryCount() && image < std::int64_t{firstImage} + imageCount;
 }
 
-bool EntityImage::SetPose(int32_t pose) {
-    if (!ToleratesMissingImages() && (pose < 0 || !IsUsable(int64_t{baseImage} + pose))) {
+bool EntityImage::SetPose(std::int32_t pose) {
+    if (!ToleratesMissingImages() && (pose < 0 || !IsUsable(std::int64_t{baseImage} + pose))) {
         return false;
     }
     animationLength = 0;
-    currentImage = baseImage + static_cast<uint32_t>(pose);
+    currentImage = baseImage + static_cast<std::uint32_t>(pose);
     UpdateSpriteImage();
     return true;
 }
 
-bool EntityImage::SetBase(uint32_t base) {
-    const bool usable = base < imageCount && IsUsable(int64_t{firstImage} + base);
+bool EntityImage::SetBase(std::uint32_t base) {
+    const bool usable = base < imageCount && IsUsable(std::int64_t{firstImage} + base);
     if (!usable && !ToleratesMissingImages()) return false;
-    const uint32_t old = baseImage;
+    const std::uint32_t old = baseImage;
     baseImage = firstImage + base;
     if (animationLength != 0 && !CheckAnimation(GetAnimation())) {
         baseImage = old;
@@ -314,32 +316,33 @@ bool EntityImage::SetBase(uint32_t base) {
 
 // ---- Animation ----------------------------------------------------------------------------------
 
-bool EntityImage::IsAnimation(std::span<const uint8_t> frames) const {
+bool EntityImage::IsAnimation(std::span<const std::uint8_t> frames) const {
     return !frames.empty() && frames.size() <= animationFrames.size() && frames[0] != Jump;
 }
 
-bool EntityImage::CheckAnimation(std::span<const uint8_t> frames) const {
+bool EntityImage::CheckAnimation(std::span<const std::uint8_t> frames) const {
     if (!IsAnimation(frames)) return true;  // it only ends the running one
-    for (size_t i = 0; i < frames.size(); ++i) {
+    for (std::size_t i = 0; i < frames.size(); ++i) {
         if (frames[i] == Jump) return i + 1 == frames.size() || frames[i + 1] < i;
-        if (!ToleratesMissingImages() && !IsUsable(int64_t{baseImage} + frames[i])) return false;
+        if (!ToleratesMissingImages() && !IsUsable(std::int64_t{baseImage} + frames[i]))
+            return false;
     }
     return true;
 }
 
-void EntityImage::SetAnimation(std::span<const uint8_t> frames) {
+void EntityImage::SetAnimation(std::span<const std::uint8_t> frames) {
     animationLength = 0;
     if (!IsAnimation(frames)) return;
     std::copy(frames.begin(), frames.end(), animationFrames.begin());
-    animationLength = static_cast<int32_t>(frames.size());
+    animationLength = static_cast<std::int32_t>(frames.size());
     animationPosition = 0;
 }
 
-std::span<const uint8_t> EntityImage::GetAnimation() const {
-    return std::span(animationFrames).first(static_cast<size_t>(animationLength));
+std::span<const std::uint8_t> EntityImage::GetAnimation() const {
+    return std::span(animationFrames).first(static_cast<std::size_t>(animationLength));
 }
 
-void EntityImage::SetFrameRate(uint8_t ticks) {
+void EntityImage::SetFrameRate(std::uint8_t ticks) {
     if (ticks == 0) return;
     frameRate = ticks;
     frameCounter = 0;
@@ -351,23 +354,23 @@ void EntityImage::ContinueAnimationOf(const EntityImage& other) {
     animationPosition = other.animationPosition;
     frameRate = other.frameRate;
     frameCounter = other.frameCounter;
-    const int64_t shown = int64_t{baseImage} + other.GetPose();
-    if (IsUsable(shown)) currentImage = static_cast<uint32_t>(shown);
+    const std::int64_t shown = std::int64_t{baseImage} + other.GetPose();
+    if (IsUsable(shown)) currentImage = static_cast<std::uint32_t>(shown);
     UpdateSpriteImage();
 }
 
 bool EntityImage::StepAnimation() {
     if (animationLength == 0 || ++frameCounter < frameRate) return false;
     frameCounter = 0;
-    const std::span<const uint8_t> frames = GetAnimation();
-    auto place = static_cast<size_t>(animationPosition);
+    const std::span<const std::uint8_t> frames = GetAnimation();
+    auto place = static_cast<std::size_t>(animationPosition);
     if (frames[place] == Jump) {
         place = place + 1 < frames.size() ? frames[place + 1] : 0;
         if (place >= frames.size()) place = 0;
     }
-    const uint32_t image = baseImage + frames[place];
+    const std::uint32_t image = baseImage + frames[place];
     currentImage = image < firstImage + imageCount ? image : firstImage;
-    animationPosition = static_cast<int32_t>(place) + 1;
+    animationPosition = static_cast<std::int32_t>(place) + 1;
     if (animationPosition == animationLength) animationLength = 0;
     UpdateSpriteImage();
     return true;
@@ -375,7 +378,7 @@ bool EntityImage::StepAnimation() {
 
 // ---- Overlays -----------------------------------------------------------------------------------
 
-void EntityImage::SetOverlayGallery(const FilePath& path, int32_t id) {
+void EntityImage::SetOverlayGallery(const FilePath& path, std::int32_t id) {
     overlayGalleryFiles[id] = path;
     const std::string file = path.GetLocation();
     const auto shown = sprite.overlayGalleries.find(id);
@@ -389,7 +392,7 @@ void EntityImage::SetOverlayGallery(const FilePath& path, int32_t id) {
     sprite.overlayGalleries[id] = gallery;
 }
 
-bool EntityImage::SetOverlayImage(uint32_t image, int32_t layer, int32_t id) {
+bool EntityImage::SetOverlayImage(std::uint32_t image, std::int32_t layer, std::int32_t id) {
     if (image == NoImage) {
         overlayImage = -1;
         sprite.ShowLayer(0);
@@ -402,8 +405,8 @@ bool EntityImage::SetOverlayImage(uint32_t image, int32_t layer, int32_t id) {
     if (missing && !gallery.singlePicture && !ToleratesMissingImages()) return false;
     Bitmap* bitmap = gallery.GetBitmap(missing ? 0 : image);
     if (!bitmap) return false;
-    ShowOnLayer(sprite.layers[static_cast<size_t>(layer)], gallery, bitmap);
-    overlayImage = static_cast<int32_t>(image);
+    ShowOnLayer(sprite.layers[static_cast<std::size_t>(layer)], gallery, bitmap);
+    overlayImage = static_cast<std::int32_t>(image);
     sprite.ShowLayer(layer);
     if (const Bitmap* lowest = sprite.GetBitmap()) {
         width = lowest->width;
@@ -416,7 +419,8 @@ bool EntityImage::SetOverlayImage(uint32_t image, int32_t layer, int32_t id) {
 
 // ---- Lines --------------------------------------------------------------------------------------
 
-void EntityImage::AddLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, const LineStyle& style) {
+void EntityImage::AddLine(std::int32_t x1, std::int32_t y1, std::int32_t x2, std::int32_t y2,
+                          const LineStyle& style) {
     if (auto line = Line::Create(KeepInWorld(x1), KeepInWorld(y1), KeepInWorld(x2), KeepInWorld(y2),
                                  style, appState.mapLinePlane)) {
         lines.push_back(std::move(line));

@@ -38,28 +38,27 @@ public:
     EntityImage();
     // An imageCount of 0 means all images from the first on. Throws when the gallery can't be
     // loaded; an empty name is no gallery.
-    EntityImage(const FilePath& gallery, uint32_t imageCount, int32_t plane, int32_t x, int32_t y,
-                uint32_t firstImage, uint32_t extraImage = 0);
+    EntityImage(const FilePath& gallery, std::uint32_t imageCount, std::int32_t plane,
+                std::int32_t x, std::int32_t y, std::uint32_t firstImage,
+                std::uint32_t extraImage = 0);
     ~EntityImage() override;
 
-    // ---- Place: the top-left corner, in world pixels
-    // ---------------------------------------------
+    // ---- Place: the top-left corner, in world pixels --------------------------------------------
 
     Point GetPosition() const { return position; }
-    virtual void SetPosition(int32_t x, int32_t y);
+    virtual void SetPosition(std::int32_t x, std::int32_t y);
     // For pictures that are placed anew afterwards: the sprite stays where it is.
-    virtual void MoveBy(int32_t dx, int32_t dy);
-    int32_t GetPlane() const { return plane; }
-    virtual void SetPlane(int32_t newPlane);
+    virtual void MoveBy(std::int32_t dx, std::int32_t dy);
+    std::int32_t GetPlane() const { return plane; }
+    virtual void SetPlane(std::int32_t newPlane);
     // Of the image shown now, before scaling.
-    int32_t GetWidth() const { return width; }
-    int32_t GetHeight() const { return height; }
+    std::int32_t GetWidth() const { return width; }
+    std::int32_t GetHeight() const { return height; }
     // 0 the world, 1 to 4 the layers over it, see DrawableObject.
     virtual void SetDrawKind(ScreenLayer kind);
     ScreenLayer GetDrawKind() const { return drawKind; }
 
-    // ---- Being seen
-    // ------------------------------------------------------------------------------
+    // ---- Being seen -----------------------------------------------------------------------------
 
     // Pictures with a private gallery are only shown by force.
     virtual void ShowInMainCamera(bool force);
@@ -70,91 +69,88 @@ public:
     // Not seen by remote cameras.
     void SetCameraShy(bool shy);
 
-    // ---- Gallery
-    // ---------------------------------------------------------------------------------
+    // ---- Gallery --------------------------------------------------------------------------------
 
     // Each answers whether the gallery could be loaded; if not, the old one stays. An imageCount of
     // 0 means all images, with reset, or else as many as before. Reset shows the first image.
-    virtual bool ChangeGallery(const FilePath& path, uint32_t newFirstImage, uint32_t newImageCount,
-                               bool reset);
-    virtual bool ChangeGalleryAndBase(const FilePath& path, uint32_t newFirstImage,
-                                      uint32_t newImageCount);
+    virtual bool ChangeGallery(const FilePath& path, std::uint32_t newFirstImage,
+                               std::uint32_t newImageCount, bool reset);
+    virtual bool ChangeGalleryAndBase(const FilePath& path, std::uint32_t newFirstImage,
+                                      std::uint32_t newImageCount);
     Gallery* GetGallery() const { return sprite.gallery; }
     // The full path; empty without a gallery.
     std::string GetGalleryName() const;
     const FilePath& GetGalleryFile() const { return galleryFile; }
-    uint32_t GetGalleryCount() const;
+    std::uint32_t GetGalleryCount() const;
     // From now on the picture may use all images from its first one on.
     void UseWholeGallery();
     bool IsGallery32Bit() const;
     // The size of the frames that a gallery of one uncut picture is cut into.
-    virtual void SetDefaultSize(int32_t frameWidth, int32_t frameHeight);
+    virtual void SetDefaultSize(std::int32_t frameWidth, std::int32_t frameHeight);
     Point GetDefaultSize() const {
-        return {static_cast<int32_t>(defaultWidth), static_cast<int32_t>(defaultHeight)};
+        return {static_cast<std::int32_t>(defaultWidth), static_cast<std::int32_t>(defaultHeight)};
     }
     // Tells that a gallery has other images now. True when it is this picture's.
     bool GalleryChanged(const Gallery* gallery);
     // Writes the gallery in its own format. False when that failed, or when there is none.
     bool SaveImagesToFile(const FilePath& path);
 
-    // ---- Pose
-    // ------------------------------------------------------------------------------------
+    // ---- Pose -----------------------------------------------------------------------------------
 
-    int32_t GetPose() const { return static_cast<int32_t>(currentImage - baseImage); }
+    std::int32_t GetPose() const { return static_cast<std::int32_t>(currentImage - baseImage); }
     // The place in the gallery that poses count from.
-    uint32_t GetBaseImage() const { return baseImage; }
+    std::uint32_t GetBaseImage() const { return baseImage; }
     // Ends the animation. False when there is no such image.
-    bool SetPose(int32_t pose);
-    int32_t GetBase() const { return static_cast<int32_t>(baseImage - firstImage); }
+    bool SetPose(std::int32_t pose);
+    std::int32_t GetBase() const { return static_cast<std::int32_t>(baseImage - firstImage); }
     // Changes what later poses and frames count from, not what is shown. False when the base, or
     // the animation from there on, leaves the images that this picture may use.
-    bool SetBase(uint32_t base);
+    bool SetBase(std::uint32_t base);
     // The first image, as the file counts.
-    virtual uint32_t GetAbsoluteBase() const { return firstImage; }
-    uint32_t GetImageCount() const { return imageCount; }
+    virtual std::uint32_t GetAbsoluteBase() const { return firstImage; }
+    std::uint32_t GetImageCount() const { return imageCount; }
     // Shows the current image again, after it or its gallery has changed.
     void UpdateSpriteImage();
 
-    // ---- Animation: poses, one for every few ticks. 255 goes to the frame behind it, or to the
-    // first one
-    // -------------------------------------------------------------------------------------
+    // ---- Animation ------------------------------------------------------------------------------
+
+    // Poses, one for every few ticks. 255 goes to the frame behind it, or to the first one.
 
     // Whether all frames can be shown, and whether the first jump goes back.
-    bool CheckAnimation(std::span<const uint8_t> frames) const;
+    bool CheckAnimation(std::span<const std::uint8_t> frames) const;
     // No frames, more than 100, or a jump at the start: ends the animation.
-    void SetAnimation(std::span<const uint8_t> frames);
-    std::span<const uint8_t> GetAnimation() const;
-    void SetFrameRate(uint8_t ticks);  // 0 changes nothing
+    void SetAnimation(std::span<const std::uint8_t> frames);
+    std::span<const std::uint8_t> GetAnimation() const;
+    void SetFrameRate(std::uint8_t ticks);  // 0 changes nothing
     // Shows the same pose, and the next one when the other would have.
     void ContinueAnimationOf(const EntityImage& other);
-    uint8_t GetFrameRate() const { return static_cast<uint8_t>(frameRate); }
+    std::uint8_t GetFrameRate() const { return static_cast<std::uint8_t>(frameRate); }
     // Once for every tick. True when another image is shown.
     bool StepAnimation();
 
-    // ---- Overlays: images of further galleries, each known by an id, over the picture
-    // ------------
+    // ---- Overlays: images of further galleries, each known by an id, over the picture -----------
 
-    void SetOverlayGallery(const FilePath& path, int32_t id);
+    void SetOverlayGallery(const FilePath& path, std::int32_t id);
     // Shows the image on layer 0 to 3; layer 0 replaces the picture and hides the others. NoImage
     // hides layers 1 to 3 and answers false, as does an image that can't be shown.
-    bool SetOverlayImage(uint32_t image, int32_t layer, int32_t id);
-    static constexpr uint32_t NoImage = 0xFFFFFFFF;
+    bool SetOverlayImage(std::uint32_t image, std::int32_t layer, std::int32_t id);
+    static constexpr std::uint32_t NoImage = 0xFFFFFFFF;
 
-    // ---- Lines, which stay where they are when the picture moves
-    // ---------------------------------
+    // ---- Lines, which stay where they are when the picture moves --------------------------------
 
-    void AddLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, const LineStyle& style);
+    void AddLine(std::int32_t x1, std::int32_t y1, std::int32_t x2, std::int32_t y2,
+                 const LineStyle& style);
     void RemoveLines();
 
-    // ---- Tint and shader
-    // -------------------------------------------------------------------------
+    // ---- Tint and shader ------------------------------------------------------------------------
 
     // 128 leaves a colour as it is. ClearTint and every change of the gallery end it.
-    void SetTint(int16_t red, int16_t green, int16_t blue, int16_t rotation, int16_t swap);
+    void SetTint(std::int16_t red, std::int16_t green, std::int16_t blue, std::int16_t rotation,
+                 std::int16_t swap);
     void ClearTint();
     bool IsTinted() const { return tinted; }
     // Red, green, blue, rotation, swap; -1 each without a tint.
-    const std::array<int16_t, 5>& GetTint() const { return tint; }
+    const std::array<std::int16_t, 5>& GetTint() const { return tint; }
     virtual void ApplyTint();
     // An empty name is no shader.
     void SetShader(const std::string& name, const ShaderParams* params);
@@ -164,37 +160,34 @@ public:
     const ShaderMargins& GetShaderExtent() const { return shaderExtent; }
     virtual void ApplyShader();
 
-    // ---- Drawing effects
-    // -------------------------------------------------------------------------
+    // ---- Drawing effects ------------------------------------------------------------------------
 
     virtual void SetScale(float scale, bool on);
-    virtual void SetShadow(int32_t transparency, int32_t dx, int32_t dy, bool on);
+    virtual void SetShadow(std::int32_t transparency, std::int32_t dx, std::int32_t dy, bool on);
     // A size of 0 means the image's own.
-    virtual void SetStretch(int32_t newWidth, int32_t newHeight, bool on);
-    void SetRotation(int32_t degrees);
+    virtual void SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on);
+    void SetRotation(std::int32_t degrees);
     void SetPivot(float x, float y);
     void ClearPivot();
-    void SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t radius);
+    void SetOutline(std::uint8_t red, std::uint8_t green, std::uint8_t blue, std::int32_t radius);
     void ClearOutline();
     void SetMirrored(bool on);
     void SetFlipped(bool on);
-    void SetTransparency(int32_t value, bool on);  // 0 solid to 256 invisible
+    void SetTransparency(std::int32_t value, bool on);  // 0 solid to 256 invisible
     // All of these, for a picture that lies over another one or takes its place.
     void TakeEffectsOf(const EntityImage& other);
     const Sprite& GetSprite() const { return sprite; }
     Sprite& GetSprite() { return sprite; }
 
-    // ---- Clicking
-    // --------------------------------------------------------------------------------
+    // ---- Clicking -------------------------------------------------------------------------------
 
     // Where it is hit when pixels don't count, edges included: the box that it would fill as it
     // is, or what effects have made of it.
     Box GetHitBox(const Box& plain) const;
     // True when the point of the world is transparent: a miss.
-    bool HitTest(int32_t x, int32_t y) const;
+    bool HitTest(std::int32_t x, std::int32_t y) const;
 
-    // ---- Saving
-    // ----------------------------------------------------------------------------------
+    // ---- Saving ---------------------------------------------------------------------------------
 
     PERSISTENT_MEMBERS(EntityImage)
     // Old worlds can't hold a tint. A tinted picture goes there with tinted pixels of its own.
@@ -204,8 +197,8 @@ public:
 
 protected:
     // The rest of construction, when the gallery is there.
-    void Place(int32_t newPlane, int32_t x, int32_t y, uint32_t newFirstImage,
-               uint32_t newExtraImage, uint32_t newImageCount);
+    void Place(std::int32_t newPlane, std::int32_t x, std::int32_t y, std::uint32_t newFirstImage,
+               std::uint32_t newExtraImage, std::uint32_t newImageCount);
     // The gallery of a file, or null when it can't be loaded.
     static Gallery* LoadSharedGallery(const std::string& path);
     // Takes over the reference to a gallery and gives back the old one.
@@ -219,29 +212,29 @@ protected:
     // After reading: gets the gallery of the file that was saved.
     virtual void LoadStoredGallery();
     // Whether the place in the gallery is one that this picture may show.
-    bool IsUsable(int64_t image) const;
-    bool IsAnimation(std::span<const uint8_t> frames) const;
+    bool IsUsable(std::int64_t image) const;
+    bool IsAnimation(std::span<const std::uint8_t> frames) const;
 
     Sprite sprite;
     FilePath galleryFile;
     bool usesSharedGallery = true;
 
     Point position;
-    int32_t plane = 0;
-    int32_t width = 0;
-    int32_t height = 0;
+    std::int32_t plane = 0;
+    std::int32_t width = 0;
+    std::int32_t height = 0;
     ScreenLayer drawKind = ScreenLayer::World;
     bool cameraShy = false;
     bool inMainCamera = true;
     bool wasInMainCamera = false;
 
     // Places in the gallery
-    uint32_t firstImage = 0;
-    uint32_t baseImage = 0;
-    uint32_t currentImage = 0;
-    uint32_t initialImage = 0;  // only kept and saved
-    uint32_t extraImage = 0;    // likewise
-    uint32_t imageCount = 0;
+    std::uint32_t firstImage = 0;
+    std::uint32_t baseImage = 0;
+    std::uint32_t currentImage = 0;
+    std::uint32_t initialImage = 0;  // only kept and saved
+    std::uint32_t extraImage = 0;    // likewise
+    std::uint32_t imageCount = 0;
 
 private:
     void RepairNumbers();
@@ -255,24 +248,24 @@ private:
     void DescribeShader(Record& record);
 
     // The frame size that a picture is cut into; 0, 0: none was asked for.
-    uint32_t defaultWidth = 0;
-    uint32_t defaultHeight = 0;
+    std::uint32_t defaultWidth = 0;
+    std::uint32_t defaultHeight = 0;
 
-    std::array<uint8_t, 100> animationFrames{};
-    int32_t animationLength = 0;  // 0: not animated
-    int32_t animationPosition = 0;
-    int32_t frameRate = 1;
-    int32_t frameCounter = 0;
+    std::array<std::uint8_t, 100> animationFrames{};
+    std::int32_t animationLength = 0;  // 0: not animated
+    std::int32_t animationPosition = 0;
+    std::int32_t frameRate = 1;
+    std::int32_t frameCounter = 0;
 
-    std::map<int32_t, FilePath> overlayGalleryFiles;
-    int32_t overlayImage = -1;
+    std::map<std::int32_t, FilePath> overlayGalleryFiles;
+    std::int32_t overlayImage = -1;
     std::vector<std::unique_ptr<Line>> lines;
 
     bool scaleOn = false;  // also while the scale itself is no good
     bool transparencyOn = false;
-    int32_t transparency = 0;
+    std::int32_t transparency = 0;
     bool tinted = false;
-    std::array<int16_t, 5> tint{-1, -1, -1, -1, -1};
+    std::array<std::int16_t, 5> tint{-1, -1, -1, -1, -1};
     std::string shaderName;
     std::unique_ptr<ShaderParams> shaderParams;
     ShaderMargins shaderExtent{-1, -1, -1, -1};

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int32_t LongestSide = 65535;
+constexpr std::int32_t LongestSide = 65535;
 
 // Dialects whose worlds have their own ideas of a few fields.
 bool IsVillage() {
@@ -56,7 +56,7 @@ void EntityImage::Describe(Record& r) {
     if constexpr (Record::Reading()) LoadStoredGallery();
     DescribeOverlays(r);
     r.Int(overlayImage);
-    for (uint8_t& frame : animationFrames)
+    for (std::uint8_t& frame : animationFrames)
         r.Int(frame);
     r.Int(animationLength);
     r.Int(animationPosition);
@@ -77,7 +77,7 @@ void EntityImage::Describe(Record& r) {
     }
     if (version >= 49) {
         r.Int(tinted);
-        for (int16_t& value : tint)
+        for (std::int16_t& value : tint)
             Raw(r, value);
         if constexpr (Record::Reading()) ApplyTint();
     }
@@ -122,7 +122,8 @@ void EntityImage::ShowStoredImage() {
 void EntityImage::RepairNumbers() {
     width = std::clamp(width, 0, LongestSide);
     height = std::clamp(height, 0, LongestSide);
-    if (animationLength < 0 || animationLength > static_cast<int32_t>(animationFrames.size())) {
+    if (animationLength < 0 ||
+        animationLength > static_cast<std::int32_t>(animationFrames.size())) {
         animationLength = 0;
     }
     if (animationPosition < 0 || animationPosition >= animationLength) animationPosition = 0;
@@ -132,17 +133,17 @@ void EntityImage::RepairNumbers() {
 
 template <class Record>
 void EntityImage::DescribeOverlays(Record& r) {
-    const auto restore = [&](const FilePath& path, int32_t id) {
+    const auto restore = [&](const FilePath& path, std::int32_t id) {
         if (path.GetName().empty()) return;
         overlayGalleryFiles[id] = path;
         if (usesSharedGallery) SetOverlayGallery(path, id);
     };
     if (r.Version() >= 45) {
-        auto count = static_cast<int32_t>(overlayGalleryFiles.size());
+        auto count = static_cast<std::int32_t>(overlayGalleryFiles.size());
         r.Int(count);
         if constexpr (Record::Reading()) {
             for (; count > 0; --count) {
-                int32_t id = 0;
+                std::int32_t id = 0;
                 FilePath path;
                 r.Int(id);
                 r.Value(path);
@@ -172,7 +173,7 @@ template <class Record>
 void EntityImage::DescribeEffects(Record& r) {
     DrawOptions o;
     if (!Record::Reading()) o = sprite.Options();
-    auto rotation = static_cast<int16_t>(o.Rotation);
+    auto rotation = static_cast<std::int16_t>(o.Rotation);
     Raw(r, rotation);
     r.Int(scaleOn);
     r.Float(o.Scale);
@@ -194,7 +195,7 @@ void EntityImage::DescribeEffects(Record& r) {
         r.Float(o.PivotY);
     }
     if constexpr (Record::Reading()) {
-        o.Rotation = static_cast<uint16_t>(static_cast<uint16_t>(rotation) % 360);
+        o.Rotation = static_cast<std::uint16_t>(static_cast<std::uint16_t>(rotation) % 360);
         o.UseScale = scaleOn && o.Scale > 0;
         o.UseSize = o.UseSize && o.Width > 0 && o.Height > 0;
         if (!o.KeepPivotInPlace) o.PivotX = o.PivotY = 0;
@@ -216,15 +217,16 @@ void EntityImage::DescribeOldEffects(Record& r) {
         Stretched = 110
     };
     DrawOptions& o = sprite.EditOptions();
-    int32_t present = 1;
+    std::int32_t present = 1;
     r.Int(present);
     if (present == 0) return;
-    int32_t kind = o.UseSize ? Stretched : o.UseScale ? Scaled : o.UseShadow ? Shadowed : None;
-    int32_t shown = static_cast<int32_t>(currentImage);
+    std::int32_t kind = o.UseSize ? Stretched : o.UseScale ? Scaled : o.UseShadow ? Shadowed : None;
+    std::int32_t shown = static_cast<std::int32_t>(currentImage);
     float scale = o.Scale;
-    uint16_t stored = 0, shadow = static_cast<uint16_t>(o.ShadowTransparency);
+    std::uint16_t stored = 0, shadow = static_cast<std::uint16_t>(o.ShadowTransparency);
     Point offset{o.ShadowOffsetX, o.ShadowOffsetY};
-    uint16_t newWidth = static_cast<uint16_t>(o.Width), newHeight = static_cast<uint16_t>(o.Height);
+    std::uint16_t newWidth = static_cast<std::uint16_t>(o.Width),
+                  newHeight = static_cast<std::uint16_t>(o.Height);
     r.Int(kind);
     r.Int(shown);
     r.Int(scaleOn);
@@ -274,8 +276,8 @@ template <class Record>
 void EntityImage::DescribeShader(Record& r) {
     r.Text(shaderName);
     ShaderParams params = shaderParams ? *shaderParams : ShaderParams{};
-    const auto numbers = [&](size_t first, size_t end) {
-        for (size_t i = first; i < end; ++i)
+    const auto numbers = [&](std::size_t first, std::size_t end) {
+        for (std::size_t i = first; i < end; ++i)
             r.Float(params[i]);
     };
     numbers(0, 8);
@@ -301,18 +303,18 @@ std::unique_ptr<PersistentObject> EntityImage::GetSaveSubstitute(VivarionsArchiv
         return nullptr;
     }
     TintManager colours;
-    colours.BuildTintTable(tint[0], tint[1], tint[2], static_cast<uint8_t>(tint[3]),
-                           static_cast<uint8_t>(tint[4]));
-    const uint32_t first = std::min({firstImage, baseImage, currentImage});
-    const uint32_t count = GetGalleryCount();
+    colours.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
+                           static_cast<std::uint8_t>(tint[4]));
+    const std::uint32_t first = std::min({firstImage, baseImage, currentImage});
+    const std::uint32_t count = GetGalleryCount();
     if (colours.IsNeutral() || first >= count) return nullptr;
     try {
         auto clone = std::make_unique<ClonedEntityImage>(galleryFile, plane, position.x, position.y,
                                                          first, count - first);
-        clone->SetDefaultSize(static_cast<int32_t>(defaultWidth),
-                              static_cast<int32_t>(defaultHeight));
+        clone->SetDefaultSize(static_cast<std::int32_t>(defaultWidth),
+                              static_cast<std::int32_t>(defaultHeight));
         clone->sprite.gallery->ApplyTint(colours);
-        const auto moved = [&](uint32_t image) { return image < first ? 0 : image - first; };
+        const auto moved = [&](std::uint32_t image) { return image < first ? 0 : image - first; };
         clone->cameraShy = cameraShy;
         clone->currentImage = moved(currentImage);
         clone->baseImage = moved(baseImage);

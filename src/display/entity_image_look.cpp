@@ -15,8 +15,8 @@ constexpr int MostShaderMargin = 4096;
 
 // ---- Tint ---------------------------------------------------------------------------------------
 
-void EntityImage::SetTint(int16_t red, int16_t green, int16_t blue, int16_t rotation,
-                          int16_t swap) {
+void EntityImage::SetTint(std::int16_t red, std::int16_t green, std::int16_t blue,
+                          std::int16_t rotation, std::int16_t swap) {
     tinted = true;
     tint = {red, green, blue, rotation, swap};
     ApplyTint();
@@ -29,8 +29,8 @@ void EntityImage::ClearTint() {
 }
 
 void EntityImage::ApplyTint() {
-    sprite.tint = MakeTintParams(tint[0], tint[1], tint[2], static_cast<uint8_t>(tint[3]),
-                                 static_cast<uint8_t>(tint[4]));
+    sprite.tint = MakeTintParams(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
+                                 static_cast<std::uint8_t>(tint[4]));
     sprite.tintOn = tinted && !sprite.tint.IsNeutral();
 }
 
@@ -76,7 +76,7 @@ void EntityImage::SetScale(float scale, bool on) {
     PlaceSprite();
 }
 
-void EntityImage::SetShadow(int32_t transparency, int32_t dx, int32_t dy, bool on) {
+void EntityImage::SetShadow(std::int32_t transparency, std::int32_t dx, std::int32_t dy, bool on) {
     DrawOptions& options = sprite.EditOptions();
     options.UseShadow = on;
     options.ShadowTransparency = transparency;
@@ -85,7 +85,7 @@ void EntityImage::SetShadow(int32_t transparency, int32_t dx, int32_t dy, bool o
     options.KeepInRange();
 }
 
-void EntityImage::SetStretch(int32_t newWidth, int32_t newHeight, bool on) {
+void EntityImage::SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on) {
     if (on && newWidth == 0) newWidth = width;
     if (on && newHeight == 0) newHeight = height;
     DrawOptions& options = sprite.EditOptions();
@@ -96,8 +96,9 @@ void EntityImage::SetStretch(int32_t newWidth, int32_t newHeight, bool on) {
     PlaceSprite();
 }
 
-void EntityImage::SetRotation(int32_t degrees) {
-    sprite.EditOptions().Rotation = static_cast<uint16_t>(static_cast<uint16_t>(degrees) % 360);
+void EntityImage::SetRotation(std::int32_t degrees) {
+    sprite.EditOptions().Rotation =
+        static_cast<std::uint16_t>(static_cast<std::uint16_t>(degrees) % 360);
     PlaceSprite();
 }
 
@@ -116,7 +117,8 @@ void EntityImage::ClearPivot() {
     PlaceSprite();
 }
 
-void EntityImage::SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t radius) {
+void EntityImage::SetOutline(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
+                             std::int32_t radius) {
     DrawOptions& options = sprite.EditOptions();
     options.UseGlow = true;
     options.GlowRed = red;
@@ -142,7 +144,7 @@ void EntityImage::SetFlipped(bool on) {
         layer.flip = on;
 }
 
-void EntityImage::SetTransparency(int32_t value, bool on) {
+void EntityImage::SetTransparency(std::int32_t value, bool on) {
     sprite.useTransparency = transparencyOn = on;
     sprite.transparency = transparency = value;
 }
@@ -172,7 +174,8 @@ namespace {
 
 // Takes a point, seen from where the sprite is drawn, back to the pixel of the image that is drawn
 // there. False when it lies outside.
-bool UndoEffects(const DrawOptions& options, float width, float height, int32_t& x, int32_t& y) {
+bool UndoEffects(const DrawOptions& options, float width, float height, std::int32_t& x,
+                 std::int32_t& y) {
     float drawnWidth = width, drawnHeight = height;
     if (options.UseSize && options.Width > 0 && options.Height > 0) {
         drawnWidth = static_cast<float>(options.Width);
@@ -198,8 +201,8 @@ bool UndoEffects(const DrawOptions& options, float width, float height, int32_t&
     const float imageX = turnedX * width / drawnWidth + width / 2;
     const float imageY = turnedY * height / drawnHeight + height / 2;
     if (!(imageX >= 0 && imageX < width && imageY >= 0 && imageY < height)) return false;
-    x = static_cast<int32_t>(imageX);
-    y = static_cast<int32_t>(imageY);
+    x = static_cast<std::int32_t>(imageX);
+    y = static_cast<std::int32_t>(imageY);
     return true;
 }
 
@@ -212,7 +215,7 @@ Box EntityImage::GetHitBox(const Box& plain) const {
             static_cast<float>(bounds.right - 1), static_cast<float>(bounds.bottom - 1)};
 }
 
-bool EntityImage::HitTest(int32_t x, int32_t y) const {
+bool EntityImage::HitTest(std::int32_t x, std::int32_t y) const {
     x = KeepInWorld(x);
     y = KeepInWorld(y);
     const Gallery* gallery = sprite.gallery;

@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-void FramePacing::OnPresented(uint64_t nowNs) {
+void FramePacing::OnPresented(std::uint64_t nowNs) {
     times[presented % times.size()] = nowNs;
     ++presented;
 }
 
-float FramePacing::MeasureFPS(uint64_t nowNs) const {
-    constexpr uint64_t second = 1'000'000'000;
-    const uint64_t since = nowNs > second ? nowNs - second : 0;
-    size_t count = 0;
-    uint64_t oldest = nowNs;
-    for (const uint64_t time : times) {
+float FramePacing::MeasureFPS(std::uint64_t nowNs) const {
+    constexpr std::uint64_t second = 1'000'000'000;
+    const std::uint64_t since = nowNs > second ? nowNs - second : 0;
+    std::size_t count = 0;
+    std::uint64_t oldest = nowNs;
+    for (const std::uint64_t time : times) {
         if (time == 0 || time < since) continue;
         ++count;
         oldest = std::min(oldest, time);
@@ -31,7 +31,7 @@ void FramePacing::SetVSync(bool isOn) {
     strikes = 0;
 }
 
-bool FramePacing::CheckVSync(uint64_t elapsedNs, uint64_t refreshNs) {
+bool FramePacing::CheckVSync(std::uint64_t elapsedNs, std::uint64_t refreshNs) {
     if (!vsync || !trusted || refreshNs == 0) return false;
     if (elapsedNs * 2 >= refreshNs) {
         strikes = std::max(strikes - 1, 0);

@@ -6,13 +6,13 @@
 #include "display/drawable.h"
 
 struct LineStyle {
-    uint8_t red = 0;
-    uint8_t green = 0;
-    uint8_t blue = 0;
+    std::uint8_t red = 0;
+    std::uint8_t green = 0;
+    std::uint8_t blue = 0;
     // Both 0: solid.
-    uint8_t dashOn = 0;
-    uint8_t dashOff = 0;
-    uint32_t phase = 0;
+    std::uint8_t dashOn = 0;
+    std::uint8_t dashOff = 0;
+    std::uint32_t phase = 0;
 
     bool operator==(const LineStyle&) const = default;
 };

@@ -9,7 +9,7 @@
 // How lines are drawn, whatever they are drawn on.
 
 // Black is taken for "no colour given".
-inline Colour LineColour(uint8_t red, uint8_t green, uint8_t blue) {
+inline Colour LineColour(std::uint8_t red, std::uint8_t green, std::uint8_t blue) {
     if (red == 0 && green == 0 && blue == 0) return {192, 255, 255};
     return {red, green, blue};
 }

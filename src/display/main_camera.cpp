@@ -3,7 +3,6 @@
 #include <SDL3/SDL_video.h>
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "display/camera_sprite.h"
@@ -16,6 +15,7 @@
 #include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
+#include "map/map_geometry.h"
 #include "platform/virtual_keys.h"
 
 namespace {
@@ -154,11 +154,11 @@ int Camera::Nudge::Advance(int wanted, bool nextStep) {
     if (wanted != 0) {
         if (step == 0 || nextStep) ++step;
         step = std::min(step, static_cast<int>(up.size()));
-        speed = up[static_cast<size_t>(step - 1)];
+        speed = up[static_cast<std::size_t>(step - 1)];
         direction = wanted;
     } else if (step > 0) {
         step = std::min(step, static_cast<int>(down.size()));
-        speed = down[static_cast<size_t>(step - 1)];
+        speed = down[static_cast<std::size_t>(step - 1)];
         if (nextStep) --step;
     } else {
         speed = 0;
@@ -194,14 +194,9 @@ bool MainCamera::UpdateEdgeScroll(float elapsedMs) {
 Vector2 MainCamera::ScreenToWorldX(Vector2 point) const {
     const Rect& view = GetViewRect();
     point += Vector2{static_cast<float>(view.left), static_cast<float>(view.top)};
-    const MetaRoom* room = GetWrappingMetaRoom();
-    if (!room || !std::isfinite(point.x) || !std::isfinite(room->width) || room->width <= 0) {
-        return point;
+    if (const MetaRoom* room = GetWrappingMetaRoom()) {
+        point.x = FoldPosition(point.x, room->left, room->width);
     }
-    double inside = std::fmod(static_cast<double>(point.x) - room->left, room->width);
-    if (inside < 0) inside += room->width;
-    if (inside >= room->width) inside = 0;
-    point.x = static_cast<float>(room->left + inside);
     return point;
 }
 

@@ -65,7 +65,7 @@ public:
     bool progressShown = false;
     // Edge or keyboard scrolling moved the view since the last tick.
     bool nudgedThisTick = false;
-    // Vehicles draw their cabins.
+    // The lines of the map are drawn, and vehicles draw their cabins.
     bool showDebugMap = false;
     std::unique_ptr<MapImage> mapImage;
     // In the order in which they were made; their makers own them.

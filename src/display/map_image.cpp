@@ -7,7 +7,8 @@
 #include "map/map.h"
 
 void MapImage::Update() {
-    if (!shown || !CameraWorld::Instance().viewedMap) {
+    const MainCamera& camera = MainCamera::Instance();
+    if (!camera.showDebugMap || !CameraWorld::Instance().viewedMap) {
         lines.clear();
         segments.clear();
         return;
@@ -27,7 +28,7 @@ void MapImage::Update() {
         }
         doors.push_back(segment);
     }
-    const Rect& view = MainCamera::Instance().GetViewRect();
+    const Rect& view = camera.GetViewRect();
     const int plane = appState.mapLinePlane;
     if (doors == segments && view == lastViewRect && plane == lastPlane) return;
     segments = std::move(doors);

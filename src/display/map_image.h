@@ -6,13 +6,11 @@
 #include "display/line.h"
 
 // Shows the room map as coloured lines over the world: walls cyan, closed doors red, open ones
-// green, those in between yellow.
+// green, those in between yellow. The main camera says whether it is to be seen.
 class MapImage {
 public:
     // Once for each tick. The lines are made again only when the map or the view has changed.
     void Update();
-
-    bool shown = false;
 
 private:
     struct Segment {

@@ -69,7 +69,8 @@ void RemoteCamera::ZoomView(int pixels, int x, int y) {
     Point centre = {GetPosition().x + size.x / 2, GetPosition().y + size.y / 2};
     if (x != -1 && y != -1) centre = {KeepInWorld(x), KeepInWorld(y)};
     const DisplayEngine& engine = DisplayEngine::Instance();
-    const int64_t width = int64_t{size.x} + pixels, height = int64_t{size.y} + pixels;
+    const std::int64_t width = std::int64_t{size.x} + pixels,
+                       height = std::int64_t{size.y} + pixels;
     if (width > 0 && width < engine.GetViewWidth() && height > 0 &&
         height < engine.GetViewHeight()) {
         maximumSize = {static_cast<int>(width), static_cast<int>(height)};

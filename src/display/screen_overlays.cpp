@@ -12,7 +12,7 @@ float Square(float x) {
 }
 
 // A random number from 0 to 1 for each seed.
-float Chance(uint32_t seed) {
+float Chance(std::uint32_t seed) {
     seed ^= seed >> 16;
     seed *= 0x7FEB352D;
     seed ^= seed >> 15;
@@ -38,23 +38,23 @@ struct Strand {
     }
 };
 
-void AddCoverage(uint32_t& pixel, float coverage) {
+void AddCoverage(std::uint32_t& pixel, float coverage) {
     if (coverage <= 0) return;
     const float before = static_cast<float>(pixel >> 24) / 255;
     const float alpha = std::clamp((coverage * (1 - before) + before) * 255 + 0.5f, 0.0f, 255.0f);
-    pixel = PackRGBA({10, 3, 16}, static_cast<uint32_t>(alpha));
+    pixel = PackRGBA({10, 3, 16}, static_cast<std::uint32_t>(alpha));
 }
 
 }  // namespace
 
-std::vector<uint32_t> MakeTubeMask(const OutputGeometry& output, float rowHeight,
-                                   const DisplaySettings& settings) {
-    std::vector<uint32_t> mask;
-    mask.reserve(static_cast<size_t>(output.width) * static_cast<size_t>(output.height));
+std::vector<std::uint32_t> MakeTubeMask(const OutputGeometry& output, float rowHeight,
+                                        const DisplaySettings& settings) {
+    std::vector<std::uint32_t> mask;
+    mask.reserve(static_cast<std::size_t>(output.width) * static_cast<std::size_t>(output.height));
     const auto& [left, top, width, height] = output.picture;
     const float dimmed = 1 - settings.crt.mask;
     const auto channel = [](float light) {
-        return light > 1 ? 255 : static_cast<int32_t>(std::max(light, 0.0f) * 255 + 0.5f);
+        return light > 1 ? 255 : static_cast<std::int32_t>(std::max(light, 0.0f) * 255 + 0.5f);
     };
     for (int y = 0; y < output.height; ++y) {
         const float row = (static_cast<float>(y) - top) / rowHeight;
@@ -74,10 +74,10 @@ std::vector<uint32_t> MakeTubeMask(const OutputGeometry& output, float rowHeight
     return mask;
 }
 
-std::vector<uint32_t> MakeStrands(const OutputGeometry& output, float worldWidth,
-                                  float worldHeight) {
-    std::vector<uint32_t> picture(static_cast<size_t>(output.width) *
-                                  static_cast<size_t>(output.height));
+std::vector<std::uint32_t> MakeStrands(const OutputGeometry& output, float worldWidth,
+                                       float worldHeight) {
+    std::vector<std::uint32_t> picture(static_cast<std::size_t>(output.width) *
+                                       static_cast<std::size_t>(output.height));
     const bool known = worldWidth > 1 && worldHeight > 1;
     const float width = known ? worldWidth : static_cast<float>(output.width);
     const float height = known ? worldHeight : static_cast<float>(output.height);
@@ -86,12 +86,12 @@ std::vector<uint32_t> MakeStrands(const OutputGeometry& output, float worldWidth
     const float right = left + width;
 
     for (const bool fromLeft : {true, false}) {
-        const uint32_t seed = fromLeft ? 0x01234567 : 0x9F5ABF20;
+        const std::uint32_t seed = fromLeft ? 0x01234567 : 0x9F5ABF20;
         const int count = static_cast<int>(Chance(seed) * 4) + 3;
         const float spacing = height / static_cast<float>(count);
         for (int k = 0; k < count; ++k) {
-            const auto number = static_cast<uint32_t>(k);
-            const uint32_t s = (number + 1) * 0x9E37 ^ (seed + number * 0x9E3779B1);
+            const auto number = static_cast<std::uint32_t>(k);
+            const std::uint32_t s = (number + 1) * 0x9E37 ^ (seed + number * 0x9E3779B1);
             const float r = Chance(s), q = Chance(s ^ 0x9E3779B9);
             Strand strand;
             strand.length = (r * 0.55f + 0.45f) * 0.18f * width;
@@ -116,8 +116,9 @@ std::vector<uint32_t> MakeStrands(const OutputGeometry& output, float worldWidth
                 const float along = fromEdge / strand.length;
                 if (along < 0 || along > 1) continue;
                 for (int y = firstRow; y < lastRow; ++y) {
-                    const size_t at = static_cast<size_t>(y) * static_cast<size_t>(output.width) +
-                                      static_cast<size_t>(x);
+                    const std::size_t at =
+                        static_cast<std::size_t>(y) * static_cast<std::size_t>(output.width) +
+                        static_cast<std::size_t>(x);
                     AddCoverage(picture[at], strand.Coverage(along, static_cast<float>(y)));
                 }
             }

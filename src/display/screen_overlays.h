@@ -18,10 +18,10 @@ struct OutputGeometry {
 
 // What each pixel is to be multiplied by so that it looks like one of a picture tube. Rows of the
 // tube are as high as those of the scene.
-std::vector<uint32_t> MakeTubeMask(const OutputGeometry& output, float rowHeight,
-                                   const DisplaySettings& settings);
+std::vector<std::uint32_t> MakeTubeMask(const OutputGeometry& output, float rowHeight,
+                                        const DisplaySettings& settings);
 
 // Dark strands that grow in from both sides of the world's part of the picture. The same for the
 // same geometry.
-std::vector<uint32_t> MakeStrands(const OutputGeometry& output, float worldWidth,
-                                  float worldHeight);
+std::vector<std::uint32_t> MakeStrands(const OutputGeometry& output, float worldWidth,
+                                       float worldHeight);

@@ -19,13 +19,13 @@
 
 namespace {
 
-constexpr size_t largestFile = 8388608;
-constexpr uint32_t containerVersion = 1;
-constexpr uint32_t interfaceVersion = 1;
-constexpr size_t headerSize = 24;
-constexpr size_t sectionEntrySize = 12;
-constexpr uint32_t mostSections = 64;
-constexpr uint32_t widestBleed = 4096;
+constexpr std::size_t largestFile = 8388608;
+constexpr std::uint32_t containerVersion = 1;
+constexpr std::uint32_t interfaceVersion = 1;
+constexpr std::size_t headerSize = 24;
+constexpr std::size_t sectionEntrySize = 12;
+constexpr std::uint32_t mostSections = 64;
+constexpr std::uint32_t widestBleed = 4096;
 
 struct Cache {
     std::map<std::string, std::unique_ptr<ShaderPack>> loaded;
@@ -39,10 +39,10 @@ Cache& GetCache() {
 }
 
 // Little-endian, and inside the file.
-uint32_t ReadNumber(std::string_view file, size_t offset) {
-    uint32_t number = 0;
-    for (size_t i = 4; i-- > 0;) {
-        number = number << 8 | static_cast<uint8_t>(file[offset + i]);
+std::uint32_t ReadNumber(std::string_view file, std::size_t offset) {
+    std::uint32_t number = 0;
+    for (std::size_t i = 4; i-- > 0;) {
+        number = number << 8 | static_cast<std::uint8_t>(file[offset + i]);
     }
     return number;
 }
@@ -63,7 +63,7 @@ void ReportFolders(const std::string& key, const std::string& path) {
     folders << "  configured shader directories: current-user='"
             << DirectoryManager::GetDirectory(DirectoryKind::Shaders, 0, true) << "', main='"
             << DirectoryManager::GetDirectory(DirectoryKind::Shaders, 0, false) << "'";
-    for (int32_t set = 1; set < DirectoryManager::GetSetCount(DirectoryKind::Shaders); ++set) {
+    for (std::int32_t set = 1; set < DirectoryManager::GetSetCount(DirectoryKind::Shaders); ++set) {
         folders << ", auxiliary[" << set << "]='"
                 << DirectoryManager::GetDirectory(DirectoryKind::Shaders, set, false) << "'";
     }
@@ -88,7 +88,7 @@ bool ShaderPack::FileExists(const std::string& name) {
 bool ShaderPack::UserShadersEnabled() {
     std::optional<bool>& enabled = GetCache().enabled;
     if (!enabled) {
-        int32_t setting = 1;
+        std::int32_t setting = 1;
         Configurator::User().GetInteger("UserShaders", setting);
         enabled = setting != 0;
     }
@@ -138,35 +138,35 @@ std::string ShaderPack::Parse(std::string_view file) {
         return Join("file too large (", file.size(), " bytes, limit ", largestFile, ")");
     }
     if (!file.starts_with("QVSHADPK")) return "bad magic";
-    if (const uint32_t version = ReadNumber(file, 8); version != containerVersion) {
+    if (const std::uint32_t version = ReadNumber(file, 8); version != containerVersion) {
         return Join("container version ", version, " (engine wants ", containerVersion, ")");
     }
-    if (const uint32_t version = ReadNumber(file, 12); version != interfaceVersion) {
+    if (const std::uint32_t version = ReadNumber(file, 12); version != interfaceVersion) {
         return Join("interface version ", version, " (engine wants ", interfaceVersion,
                     ") - rebuild the pack");
     }
-    const uint32_t count = ReadNumber(file, 16);
+    const std::uint32_t count = ReadNumber(file, 16);
     if (count > mostSections) return "too many sections";
-    const size_t tableEnd = headerSize + count * sectionEntrySize;
+    const std::size_t tableEnd = headerSize + count * sectionEntrySize;
     if (file.size() < tableEnd) return "truncated section table";
 
-    std::vector<std::pair<size_t, size_t>> taken;
+    std::vector<std::pair<std::size_t, std::size_t>> taken;
     std::set<std::string_view> seen;
-    for (size_t entry = headerSize; entry < tableEnd; entry += sectionEntrySize) {
+    for (std::size_t entry = headerSize; entry < tableEnd; entry += sectionEntrySize) {
         const std::string_view tag = file.substr(entry, 4);
-        const size_t offset = ReadNumber(file, entry + 4);
-        const size_t size = ReadNumber(file, entry + 8);
+        const std::size_t offset = ReadNumber(file, entry + 4);
+        const std::size_t size = ReadNumber(file, entry + 8);
         if (offset > file.size() || size > file.size() - offset) return "section out of bounds";
         if (size > 0) {
             if (offset < tableEnd) return "section overlaps header/table";
-            const size_t end = offset + size;
+            const std::size_t end = offset + size;
             for (const auto& [from, to] : taken) {
                 if (offset < to && from < end) return "overlapping sections";
             }
             taken.emplace_back(offset, end);
         }
         const std::string_view data = file.substr(offset, size);
-        const std::vector<uint8_t> bytes(data.begin(), data.end());
+        const std::vector<std::uint8_t> bytes(data.begin(), data.end());
         if (tag == "SPV ") {
             spirv = bytes;
         } else if (tag == "DXIL") {
@@ -195,7 +195,7 @@ std::string ShaderPack::Parse(std::string_view file) {
 
 void ShaderPack::ParseMetadata(std::string_view data) {
     if (data.size() < 4) return;
-    const auto side = [&](size_t index) {
+    const auto side = [&](std::size_t index) {
         return static_cast<int>(std::min(ReadNumber(data, index * 4), widestBleed));
     };
     if (data.size() < 16) {

@@ -31,9 +31,9 @@ public:
 
     // --- The shader in its forms; empty where the pack has none ---
 
-    std::vector<uint8_t> spirv;
-    std::vector<uint8_t> dxil;
-    std::vector<uint8_t> dxbc;
+    std::vector<std::uint8_t> spirv;
+    std::vector<std::uint8_t> dxil;
+    std::vector<std::uint8_t> dxbc;
     std::string glsl;
     std::string msl;
     std::string hlsl;

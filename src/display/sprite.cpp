@@ -39,7 +39,7 @@ private:
 // How far a shader's margin reaches when an image of one length is drawn at another.
 int ScaledMargin(int margin, int drawn, int length) {
     if (length <= 0) return margin;
-    return static_cast<int>((static_cast<int64_t>(margin) * drawn + length - 1) / length);
+    return static_cast<int>((static_cast<std::int64_t>(margin) * drawn + length - 1) / length);
 }
 
 }  // namespace

@@ -5,27 +5,29 @@
 #include "images/bitmap.h"
 #include "images/pixel.h"
 
-uint64_t TintKey(const TintParams* tint) {
+std::uint64_t TintKey(const TintParams* tint) {
     if (!tint) return 0;
     // Values beyond these make every channel 0 or 255.
     const auto field = [](int value) {
-        return static_cast<uint64_t>(std::clamp(value, -127, 383) + 127);
+        return static_cast<std::uint64_t>(std::clamp(value, -127, 383) + 127);
     };
     return field(tint->red) | field(tint->green) << 9 | field(tint->blue) << 18 |
-           uint64_t{tint->rotation} << 27 | uint64_t{tint->swap} << 35 | uint64_t{1} << 43;
+           std::uint64_t{tint->rotation} << 27 | std::uint64_t{tint->swap} << 35 |
+           std::uint64_t{1} << 43;
 }
 
-const uint32_t* TexturePixels::Prepare(Bitmap& bitmap, const TintParams* tint) {
+const std::uint32_t* TexturePixels::Prepare(Bitmap& bitmap, const TintParams* tint) {
     if (bitmap.width <= 0 || bitmap.height <= 0) return nullptr;
     const bool wide = bitmap.Is32Bit();
     if (wide && !tint) return bitmap.GetDecodedPixels();
-    pixels.assign(static_cast<size_t>(bitmap.width) * static_cast<size_t>(bitmap.height), 0);
+    pixels.assign(static_cast<std::size_t>(bitmap.width) * static_cast<std::size_t>(bitmap.height),
+                  0);
     if (!bitmap.GetRGBA(pixels.data(), wide ? tint : nullptr)) return nullptr;
     if (wide) return pixels.data();
     // The repairs go by the colours that the artist drew, so the tint comes after them.
     if (!bitmap.noFilter) Repair(bitmap);
     if (tint) {
-        for (uint32_t& pixel : pixels) {
+        for (std::uint32_t& pixel : pixels) {
             pixel = TintRGBA(*tint, pixel);
         }
     }

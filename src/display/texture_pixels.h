@@ -12,7 +12,7 @@ class Bitmap;
 class TexturePixels {
 public:
     // Width x height pixels, good until the next call. Null when the bitmap has none.
-    const uint32_t* Prepare(Bitmap& bitmap, const TintParams* tint);
+    const std::uint32_t* Prepare(Bitmap& bitmap, const TintParams* tint);
 
     bool undither = false;
     bool defringe = false;
@@ -20,10 +20,10 @@ public:
 private:
     void Repair(Bitmap& bitmap);
 
-    std::vector<uint32_t> pixels;
+    std::vector<std::uint32_t> pixels;
     TextureFilter ditherFilter;
     TextureFilter fringeFilter;
 };
 
 // Tints with the same key look the same. 0 is no tint.
-uint64_t TintKey(const TintParams* tint);
+std::uint64_t TintKey(const TintParams* tint);

@@ -56,7 +56,7 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
     transitionSprite = sprite;
     settings = DisplaySettings::Read();
     selectedMode = -1;
-    for (size_t i = 0; i < modes.size(); ++i) {
+    for (std::size_t i = 0; i < modes.size(); ++i) {
         if (Point{modes[i].w, modes[i].h} == settings.fullscreenResolution) {
             selectedMode = static_cast<int>(i);
         }
@@ -107,6 +107,7 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
 void WindowDisplayEngine::Shutdown() {
     PersistWindowGeometry();
     started = false;
+    currentView = nullptr;
     progress = {};
     progressImage.reset();
     shownBitmaps.clear();
@@ -311,9 +312,10 @@ int WindowDisplayEngine::GetInterfaceHeight() const {
     return static_cast<int>(static_cast<float>(logicalSize.y) / interfaceScale);
 }
 
-void WindowDisplayEngine::SetZoomSurfaceCap(uint64_t capacity, uint64_t budget, uint64_t usage) {
-    constexpr uint64_t mib = 1 << 20;
-    const uint64_t free = budget == 0 ? capacity : budget > usage ? budget - usage : 0;
+void WindowDisplayEngine::SetZoomSurfaceCap(std::uint64_t capacity, std::uint64_t budget,
+                                            std::uint64_t usage) {
+    constexpr std::uint64_t mib = 1 << 20;
+    const std::uint64_t free = budget == 0 ? capacity : budget > usage ? budget - usage : 0;
     if (settings.zoomSurfaceCap > 0) {
         zoomSurfaceCap = settings.zoomSurfaceCap;
     } else if (free > 0) {
@@ -334,16 +336,19 @@ float WindowDisplayEngine::GetMeasuredFPS() const {
     return pacing.MeasureFPS(SDL_GetTicksNS());
 }
 
-uint64_t WindowDisplayEngine::GetRefreshIntervalNs() const {
+std::uint64_t WindowDisplayEngine::GetRefreshIntervalNs() const {
     const SDL_DisplayMode* mode =
         window ? SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window)) : nullptr;
     if (!mode || mode->refresh_rate <= 0) return 16666667;
-    return static_cast<uint64_t>(std::ceil(1e9 / static_cast<double>(mode->refresh_rate)));
+    return static_cast<std::uint64_t>(std::ceil(1e9 / static_cast<double>(mode->refresh_rate)));
 }
 
-void WindowDisplayEngine::CheckVSyncPacing(bool presented, uint64_t elapsedNs, uint64_t refreshNs) {
+void WindowDisplayEngine::CheckVSyncPacing(bool presented, std::uint64_t elapsedNs,
+                                           std::uint64_t refreshNs) {
     if (!presented || !pacing.CheckVSync(elapsedNs, refreshNs)) return;
-    const auto perSecond = [](uint64_t ns) { return ns > 0 ? (1'000'000'000 + ns / 2) / ns : 0; };
+    const auto perSecond = [](std::uint64_t ns) {
+        return ns > 0 ? (1'000'000'000 + ns / 2) / ns : 0;
+    };
     PrintError(
         "[display] VSync is enabled and the renderer accepted it, but we're unable to limit the "
         "frame rate (frames complete in ~",
@@ -359,7 +364,7 @@ void WindowDisplayEngine::OnPresent(bool succeeded, const char* failure) {
         firstPresentFailure = 0;
         return;
     }
-    const uint64_t now = std::max<uint64_t>(SDL_GetTicks(), 1);
+    const std::uint64_t now = std::max<std::uint64_t>(SDL_GetTicks(), 1);
     if (firstPresentFailure == 0) {
         firstPresentFailure = now;
         PrintError(failure, SDL_GetError());
@@ -371,8 +376,8 @@ void WindowDisplayEngine::OnPresent(bool succeeded, const char* failure) {
 // --- Lost devices and changed displays ---
 
 void WindowDisplayEngine::PollDeviceRecovery() {
-    constexpr uint64_t pause = 250;
-    const uint64_t now = SDL_GetTicks();
+    constexpr std::uint64_t pause = 250;
+    const std::uint64_t now = SDL_GetTicks();
     if (!deviceLost || !CanRender() || (lastRecovery != 0 && now - lastRecovery < pause)) return;
     lastRecovery = now;
     if (!RecoverFromDeviceLoss()) return;
@@ -392,6 +397,6 @@ void WindowDisplayEngine::OnDisplayChanged() {
         Layout();
         if (logicalSize != before) appState.refreshView = true;
     }
-    constexpr uint64_t settling = 250;
+    constexpr std::uint64_t settling = 250;
     settledAt = SDL_GetTicks() + settling;
 }

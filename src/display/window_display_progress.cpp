@@ -47,29 +47,46 @@ void WindowDisplayEngine::BeginProgress(int totalSteps) {
 
 int WindowDisplayEngine::GetProgressColumns() const {
     if (!progressImage || !progress.shown || progress.total <= 0) return 0;
-    const int64_t columns = int64_t{progress.current} * progressImage->width / progress.total;
-    return static_cast<int>(std::clamp<int64_t>(columns, 0, progressImage->width));
+    const std::int64_t columns =
+        std::int64_t{progress.current} * progressImage->width / progress.total;
+    return static_cast<int>(std::clamp<std::int64_t>(columns, 0, progressImage->width));
+}
+
+void WindowDisplayEngine::PresentProgressScreen() {
+    if (!HasRenderer() || !CanRender()) return;
+    BindWindow(1);
+    if (snapshotInUse) {
+        ShowSnapshot();
+    } else {
+        Clear();
+    }
+    for (const auto& bitmap : shownBitmaps) {
+        DrawBitmap(bitmap->position, *bitmap);
+    }
+    if (const int columns = GetProgressColumns(); columns > 0) DrawColumns(*progressImage, columns);
+    DrawEffects();
+    Present({});
 }
 
 void WindowDisplayEngine::AdvanceProgress(int steps) {
     if (!progressImage || !HasRenderer()) return;
-    progress.current =
-        static_cast<int>(std::min<int64_t>(int64_t{progress.current} + steps, progress.total));
+    progress.current = static_cast<int>(
+        std::min<std::int64_t>(std::int64_t{progress.current} + steps, progress.total));
     const int columns = GetProgressColumns();
     if (columns == progress.drawnColumns) return;
 
     // Drawing takes at most a twelfth of the time that loading has, but the full bar is always
     // seen.
-    constexpr uint64_t shortestPause = 33'333'000;
-    const uint64_t pause =
+    constexpr std::uint64_t shortestPause = 33'333'000;
+    const std::uint64_t pause =
         std::max({12 * progress.averageCost, GetRefreshIntervalNs(), shortestPause});
     const bool complete = progress.total > 0 && progress.current == progress.total;
-    const uint64_t now = SDL_GetTicksNS();
+    const std::uint64_t now = SDL_GetTicksNS();
     if (!complete && progress.lastDraw != 0 && now - progress.lastDraw < pause) return;
     progress.lastDraw = now;
     progress.drawnColumns = columns;
     PresentProgressScreen();
-    const uint64_t cost = SDL_GetTicksNS() - now;
+    const std::uint64_t cost = SDL_GetTicksNS() - now;
     progress.averageCost = progress.averageCost == 0 ? cost : (cost + 3 * progress.averageCost) / 4;
 }
 

@@ -45,21 +45,28 @@ std::vector<int> ScatteredOrder(int count) {
 
 void WindowDisplayEngine::PlayPhase(const std::function<TransitionStep(float part)>& makeStep) {
     const double duration = std::max(appState.screenTransitionTime, 1) * 1e6;
-    uint64_t pause = 0;
+    std::uint64_t pause = 0;
     if (appState.maxFramesPerSecond >= 1) {
-        pause = 1'000'000'000 / static_cast<uint64_t>(appState.maxFramesPerSecond);
+        pause = 1'000'000'000 / static_cast<std::uint64_t>(appState.maxFramesPerSecond);
     }
     if (!IsVSyncOn() || !IsVSyncPacingTrusted()) pause = std::max(pause, GetRefreshIntervalNs());
 
-    const uint64_t start = SDL_GetTicksNS();
+    const std::uint64_t start = SDL_GetTicksNS();
     for (float part = 0; part < 1;) {
-        const uint64_t frameStart = SDL_GetTicksNS();
+        const std::uint64_t frameStart = SDL_GetTicksNS();
         part =
             static_cast<float>(std::min(static_cast<double>(frameStart - start) / duration, 1.0));
         PresentTransitionStep(makeStep(part));
-        const uint64_t taken = SDL_GetTicksNS() - frameStart;
+        const std::uint64_t taken = SDL_GetTicksNS() - frameStart;
         if (taken < pause) SDL_DelayPrecise(pause - taken);
     }
+}
+
+void WindowDisplayEngine::PresentTransitionStep(const TransitionStep& step) {
+    DrawTransitionStep(step);
+    presentingTransition = true;
+    RenderFrame(currentView);
+    presentingTransition = false;
 }
 
 // Black closes in from two edges over the old view, then opens on the new one.
@@ -144,7 +151,7 @@ bool WindowDisplayEngine::PlayGalleryTransition() {
     if (!transitionGallery || transitionGallery->GetCount() < 2) return false;
     const int choice =
         1 + RandomGenerator::Below(static_cast<int>(transitionGallery->GetCount()) - 1);
-    Bitmap* image = transitionGallery->GetBitmap(static_cast<uint32_t>(choice));
+    Bitmap* image = transitionGallery->GetBitmap(static_cast<std::uint32_t>(choice));
     if (!image || image->width <= 0 || image->height <= 0) return false;
 
     const FloatRect all = MakeRect(0, 0, size.x, size.y);
@@ -171,8 +178,8 @@ void WindowDisplayEngine::PlayDissolveTransition() {
         PlayPhase([&](float part) {
             const float black = picture == Piece::OldView ? part : 1 - part;
             TransitionStep step{{InPlace(picture, MakeRect(0, 0, size.x, size.y))}};
-            const auto columns = static_cast<size_t>(black * static_cast<float>(count));
-            for (size_t i = 0; i < columns; ++i) {
+            const auto columns = static_cast<std::size_t>(black * static_cast<float>(count));
+            for (std::size_t i = 0; i < columns; ++i) {
                 step.black.push_back(MakeRect(order[i] * columnWidth, 0, columnWidth, size.y));
             }
             return step;

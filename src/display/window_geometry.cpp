@@ -55,14 +55,14 @@ std::vector<Display> GetDisplays() {
     return displays;
 }
 
-int64_t Overlap(const Rect& a, const Rect& b) {
-    const int64_t width = std::min(a.right, b.right) - std::max(a.left, b.left);
-    const int64_t height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+std::int64_t Overlap(const Rect& a, const Rect& b) {
+    const std::int64_t width = std::min(a.right, b.right) - std::max(a.left, b.left);
+    const std::int64_t height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
     return width > 0 && height > 0 ? width * height : 0;
 }
 
 // Into the range; the lower limit gives way when there is no room.
-int Fit(int64_t wanted, int64_t lowest, int64_t highest) {
+int Fit(std::int64_t wanted, std::int64_t lowest, std::int64_t highest) {
     return ToInt32(std::min(highest, std::max(lowest, wanted)));
 }
 
@@ -92,7 +92,7 @@ bool ClearSavedWindowGeometry() {
     for (const char* obsolete : {"WindowLeft", "WindowTop", "WindowRight", "WindowBottom"}) {
         user.Remove(obsolete);
     }
-    int32_t remember = 1;
+    std::int32_t remember = 1;
     user.GetInteger("RememberWindowGeometry", remember);
     if (remember != 0) return true;
     for (const char* key : geometryKeys) {
@@ -119,8 +119,10 @@ bool LoadWindowGeometry(WindowGeometry& geometry) {
     user.GetInteger("WindowGeometryDisplayY", geometry.displayBounds.top);
     user.GetInteger("WindowGeometryDisplayWidth", displayWidth);
     user.GetInteger("WindowGeometryDisplayHeight", displayHeight);
-    geometry.displayBounds.right = ToInt32(int64_t{geometry.displayBounds.left} + displayWidth);
-    geometry.displayBounds.bottom = ToInt32(int64_t{geometry.displayBounds.top} + displayHeight);
+    geometry.displayBounds.right =
+        ToInt32(std::int64_t{geometry.displayBounds.left} + displayWidth);
+    geometry.displayBounds.bottom =
+        ToInt32(std::int64_t{geometry.displayBounds.top} + displayHeight);
     return geometry.width >= smallestSide && geometry.height >= smallestSide && displayWidth > 0 &&
            displayHeight > 0;
 }
@@ -147,7 +149,7 @@ void SaveWindowGeometry(SDL_Window* window) {
                                std::to_string(bounds.top),
                                std::to_string(bounds.Width()),
                                std::to_string(bounds.Height())};
-    for (size_t i = 0; i < geometryKeys.size(); ++i) {
+    for (std::size_t i = 0; i < geometryKeys.size(); ++i) {
         Configurator::User().Set(geometryKeys[i], values[i]);
     }
 }
@@ -161,12 +163,12 @@ bool ChooseWindowDisplay(const WindowGeometry& geometry, WindowPlacement& placem
     const Display* primary = nullptr;
     const Display* exact = nullptr;
     const Display* named = nullptr;
-    int64_t bestOverlap = 0;
+    std::int64_t bestOverlap = 0;
     for (const Display& display : displays) {
         if (display.id == primaryId) primary = &display;
         if (display.bounds == geometry.displayBounds) exact = &display;
         if (geometry.displayName.empty() || display.name != geometry.displayName) continue;
-        const int64_t overlap = Overlap(display.bounds, geometry.displayBounds);
+        const std::int64_t overlap = Overlap(display.bounds, geometry.displayBounds);
         if (!named || overlap > bestOverlap ||
             (overlap == bestOverlap && display.id == primaryId)) {
             named = &display;
@@ -181,11 +183,11 @@ bool ChooseWindowDisplay(const WindowGeometry& geometry, WindowPlacement& placem
     placement.height = std::min(bounds.Height(), geometry.height);
     placement.centre =
         (!named && !exact) || geometry.width > bounds.Width() || geometry.height > bounds.Height();
-    int64_t x = bounds.left + (bounds.Width() - placement.width) / 2;
-    int64_t y = bounds.top + (bounds.Height() - placement.height) / 2;
+    std::int64_t x = bounds.left + (bounds.Width() - placement.width) / 2;
+    std::int64_t y = bounds.top + (bounds.Height() - placement.height) / 2;
     if (!placement.centre) {
-        x = int64_t{geometry.x} - geometry.displayBounds.left + bounds.left;
-        y = int64_t{geometry.y} - geometry.displayBounds.top + bounds.top;
+        x = std::int64_t{geometry.x} - geometry.displayBounds.left + bounds.left;
+        y = std::int64_t{geometry.y} - geometry.displayBounds.top + bounds.top;
     }
     placement.x = Fit(x, bounds.left, bounds.right - placement.width);
     placement.y = Fit(y, bounds.top, bounds.bottom - placement.height);
@@ -213,7 +215,7 @@ void ApplyWindowGeometry(SDL_Window* window, const WindowPlacement& placement) {
             centre = centre || limited(size) != size;
         }
     }
-    int64_t x = placement.x, y = placement.y;
+    std::int64_t x = placement.x, y = placement.y;
     if (centre) {
         x = area.left + (area.Width() - size.x) / 2;
         y = area.top + (area.Height() - size.y) / 2;

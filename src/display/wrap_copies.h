@@ -8,8 +8,8 @@
 // The copies of a span, in a world that repeats after a period, that meet a view: the ones shifted
 // by first to last times the period. None when last is below first.
 struct WrapCopies {
-    int64_t first = 0;
-    int64_t last = -1;
+    std::int64_t first = 0;
+    std::int64_t last = -1;
 
     // Nothing when there are too many copies to draw or a number is not finite.
     static std::optional<WrapCopies> Find(float from, float to, float viewFrom, float viewTo,
@@ -23,7 +23,7 @@ struct WrapCopies {
         if (!std::isfinite(first) || !std::isfinite(last)) return {};
         if (first > last) return WrapCopies{};
         if (first < -limit || last > limit || last - first >= mostCopies) return {};
-        return WrapCopies{static_cast<int64_t>(first), static_cast<int64_t>(last)};
+        return WrapCopies{static_cast<std::int64_t>(first), static_cast<std::int64_t>(last)};
     }
 };
 

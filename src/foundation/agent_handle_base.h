@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <cstdint>
 #include <utility>
 
@@ -28,6 +29,7 @@ protected:
 
     // Killed: from now on the last handle ends it. Somebody has to hold one.
     void BecomeGarbage() {
+        assert(!garbaged);
         garbaged = true;
         --referenceCount;
     }

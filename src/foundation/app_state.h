@@ -25,14 +25,14 @@ struct AppState {
     bool screenSaverConfiguration = false;
 
     // Time
-    int32_t tickLength = 50;        // BUZZ: milliseconds between two ticks at normal speed
-    int32_t worldSpeed = 50;        // WSPD: 50 is normal, smaller is faster
-    uint32_t tickCount = 0;         // ticks since the program started
-    uint32_t tickStart = 0;         // when the current tick began, in SDL's milliseconds
-    int32_t lastTickInterval = -1;  // milliseconds between the starts of the last two ticks
-    uint64_t runTime = 0;           // milliseconds of unpaused world time
-    std::array<int32_t, 10> tickDurations = {45, 45, 45, 45, 45, 45, 45, 45, 45, 45};
-    uint32_t nextTickDuration = 0;  // the slot of tickDurations that the next tick fills
+    std::int32_t tickLength = 50;        // BUZZ: milliseconds between two ticks at normal speed
+    std::int32_t worldSpeed = 50;        // WSPD: 50 is normal, smaller is faster
+    std::uint32_t tickCount = 0;         // ticks since the program started
+    std::uint32_t tickStart = 0;         // when the current tick began, in SDL's milliseconds
+    std::int32_t lastTickInterval = -1;  // milliseconds between the starts of the last two ticks
+    std::uint64_t runTime = 0;           // milliseconds of unpaused world time
+    std::array<std::int32_t, 10> tickDurations = {45, 45, 45, 45, 45, 45, 45, 45, 45, 45};
+    std::uint32_t nextTickDuration = 0;  // the slot of tickDurations that the next tick fills
 
     // Main loop
     bool running = true;           // false while paused for debugging
@@ -43,16 +43,16 @@ struct AppState {
     bool refreshOnce = false;      // WOLF: draw one frame even when frames are off
     bool occluded = false;         // nobody can see the window
     bool toggleFullScreen = false;
-    uint64_t resizeTime = 0;  // when the window last changed its size; 0: that is dealt with
-    int32_t newWidth = 0;
-    int32_t newHeight = 0;
-    int32_t maxFramesPerSecond = 0;  // 0: no cap
+    std::uint64_t resizeTime = 0;  // when the window last changed its size; 0: that is dealt with
+    std::int32_t newWidth = 0;
+    std::int32_t newHeight = 0;
+    std::int32_t maxFramesPerSecond = 0;  // 0: no cap
 
     // Room changes
     bool screenTransitions = true;
-    int32_t screenTransitionTime = 150;  // milliseconds for each phase
+    std::int32_t screenTransitionTime = 150;  // milliseconds for each phase
 
-    // Requests, carried out at the start of the next tick in this order
+    // Requests. App::UpdateApp carries them out at the start of the next tick, in its own order.
     bool displaySettingsError = false;
     bool windowMoved = false;
     bool refreshView = false;   // the view changed its size or mode
@@ -68,22 +68,22 @@ struct AppState {
     float GetPace() const;
 
     // Profiler of agents: ticks, and the sum of their paces
-    int32_t profiledTicks = 0;
+    std::int32_t profiledTicks = 0;
     double profiledPace = 0;
 
     // Choices of the player that others go by
     bool itOverrideScripts = true;  // creatures act on an agent by its own scripts
     float offScreenSounds = 1;      // how loud agents outside the view are
-    int32_t zoomSounds = 2;         // 0 to 2: what zooming out does to sounds
+    std::int32_t zoomSounds = 2;    // 0 to 2: what zooming out does to sounds
     bool resumeSounds = true;
 
     // Scrolling, at the window's edges only in full screen unless the player wants it always
     bool windowedEdgeScrolling = false;
     bool typing = false;  // a text part wants the letters, so they don't scroll
-    std::array<uint8_t, 4> scrollKeys = {Key::left, Key::right, Key::up, Key::down};
-    int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
-    std::vector<uint8_t> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
-    std::vector<uint8_t> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
+    std::array<std::uint8_t, 4> scrollKeys = {Key::left, Key::right, Key::up, Key::down};
+    std::int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
+    std::vector<std::uint8_t> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};
+    std::vector<std::uint8_t> scrollSpeedsDown = {0, 1, 2, 4, 8, 16, 32};
 
     // Copies of GAME variables, made after a world is loaded and when scripts ask for it
     float wireWarnDistance = 600;  // how long a wire can get before it turns red, and breaks
@@ -94,8 +94,8 @@ struct AppState {
     // Debugging aids of the keyboard
     bool skeletonDoubleSpeed = false;
     bool attentionHighlight = false;  // frames what creatures have in mind
-    int32_t permissionHighlight = 0;
-    int32_t mapLinePlane = 9998;
+    std::int32_t permissionHighlight = 0;
+    std::int32_t mapLinePlane = 9998;
 };
 
 extern AppState appState;

@@ -21,12 +21,13 @@ bool Rect::ClipLine(Point& from, Point& to) const {
     while ((fromSides | toSides) != 0) {
         if ((fromSides & toSides) != 0) return false;
         const int sides = fromSides != 0 ? fromSides : toSides;
-        const int64_t dx = int64_t{to.x} - from.x, dy = int64_t{to.y} - from.y;
+        const std::int64_t dx = std::int64_t{to.x} - from.x, dy = std::int64_t{to.y} - from.y;
         const auto atRow = [&](int row) {
-            return Point{static_cast<int>(from.x + (int64_t{row} - from.y) * dx / dy), row};
+            return Point{static_cast<int>(from.x + (std::int64_t{row} - from.y) * dx / dy), row};
         };
         const auto atColumn = [&](int column) {
-            return Point{column, static_cast<int>(from.y + (int64_t{column} - from.x) * dy / dx)};
+            return Point{column,
+                         static_cast<int>(from.y + (std::int64_t{column} - from.x) * dy / dx)};
         };
         const Point inside = sides & Below   ? atRow(bottom - 1)
                              : sides & Above ? atRow(top)

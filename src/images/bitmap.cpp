@@ -13,24 +13,24 @@
 
 namespace {
 
-uint16_t (*FindConversion(int32_t from, int32_t to))(uint16_t) {
-    if (from == RGB565 && to == RGB555) return [](uint16_t p) { return Convert565To555(p); };
-    if (from == RGB555 && to == RGB565) return [](uint16_t p) { return Convert555To565(p); };
+std::uint16_t (*FindConversion(std::int32_t from, std::int32_t to))(std::uint16_t) {
+    if (from == RGB565 && to == RGB555) return [](std::uint16_t p) { return Convert565To555(p); };
+    if (from == RGB555 && to == RGB565) return [](std::uint16_t p) { return Convert555To565(p); };
     return nullptr;
 }
 
-constexpr int32_t LongestStoredSide = 65535;
+constexpr std::int32_t LongestStoredSide = 65535;
 
 // Memory that is never touched costs nothing, so a damaged size fails at the end of the archive.
 template <class Pixel>
-std::unique_ptr<Pixel[]> ReadArray(VivarionsArchive& archive, size_t count) {
+std::unique_ptr<Pixel[]> ReadArray(VivarionsArchive& archive, std::size_t count) {
     std::unique_ptr<Pixel[]> pixels(new (std::nothrow) Pixel[count]);
     if (!pixels) throw VivarionsArchive::Exception("Image in archive is too large");
     archive.ReadBytes(pixels.get(), count * sizeof(Pixel));
     return pixels;
 }
 
-uint32_t ToRGBA(uint16_t pixel, const TintParams* tint) {
+std::uint32_t ToRGBA(std::uint16_t pixel, const TintParams* tint) {
     const Colour c = Unpack565(pixel);
     return PackRGBA(tint ? TintColour(*tint, c) : c);
 }
@@ -47,66 +47,67 @@ Bitmap::~Bitmap() {
     if (tintedTextures) TextureOwner::instance->ReleaseTexture(tintedTextures);
 }
 
-uint16_t* Bitmap::GetOwnPixels() {
+std::uint16_t* Bitmap::GetOwnPixels() {
     if (pixels && !ownPixels) {
-        ownPixels = std::make_unique_for_overwrite<uint16_t[]>(Area());
+        ownPixels = std::make_unique_for_overwrite<std::uint16_t[]>(Area());
         std::copy_n(pixels, Area(), ownPixels.get());
         pixels = ownPixels.get();
     }
     return ownPixels.get();
 }
 
-uint32_t* Bitmap::GetDecodedPixels() {
+std::uint32_t* Bitmap::GetDecodedPixels() {
     const std::lock_guard lock(mutex);
     if (!decodedPixels && is32Bit && !decodeAttempted) {
         decodeAttempted = true;
-        uint32_t pngWidth = 0, pngHeight = 0;
+        std::uint32_t pngWidth = 0, pngHeight = 0;
         auto decoded = DecodePNG(png, pngWidth, pngHeight);
-        if (decoded && int64_t{pngWidth} == width && int64_t{pngHeight} == height) {
+        if (decoded && std::int64_t{pngWidth} == width && std::int64_t{pngHeight} == height) {
             decodedPixels = std::move(decoded);
         }
     }
     return decodedPixels.get();
 }
 
-bool Bitmap::IsTransparentAt(int32_t x, int32_t y) {
+bool Bitmap::IsTransparentAt(std::int32_t x, std::int32_t y) {
     if (!IsInside(x, y)) return true;
-    const size_t at = static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x);
+    const std::size_t at =
+        static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
     if (is32Bit) {
-        const uint32_t* decoded = GetDecodedPixels();
+        const std::uint32_t* decoded = GetDecodedPixels();
         return !decoded || decoded[at] >> 24 == 0;
     }
     return !pixels || pixels[at] == 0;
 }
 
-bool Bitmap::GetRGBA(uint32_t* out, const TintParams* tint) {
+bool Bitmap::GetRGBA(std::uint32_t* out, const TintParams* tint) {
     tint = OrNone(tint);
     if (is32Bit) {
-        const uint32_t* decoded = GetDecodedPixels();
+        const std::uint32_t* decoded = GetDecodedPixels();
         if (!decoded) return false;
         if (!tint) {
             std::copy_n(decoded, Area(), out);
             return true;
         }
-        for (size_t i = 0; i < Area(); ++i) {
+        for (std::size_t i = 0; i < Area(); ++i) {
             if (decoded[i] >> 24 != 0) out[i] = TintRGBA(*tint, decoded[i]);
         }
         return true;
     }
     if (!pixels) return false;
-    for (size_t i = 0; i < Area(); ++i) {
+    for (std::size_t i = 0; i < Area(); ++i) {
         if (pixels[i] != 0) out[i] = ToRGBA(pixels[i], tint);
     }
     return true;
 }
 
-void Bitmap::SetPixels(std::unique_ptr<uint16_t[]> own) {
+void Bitmap::SetPixels(std::unique_ptr<std::uint16_t[]> own) {
     SetDecodedPixels(nullptr);
     ownPixels = std::move(own);
     pixels = ownPixels.get();
 }
 
-void Bitmap::SetDecodedPixels(std::unique_ptr<uint32_t[]> own) {
+void Bitmap::SetDecodedPixels(std::unique_ptr<std::uint32_t[]> own) {
     pixels = nullptr;
     ownPixels.reset();
     const std::lock_guard lock(mutex);
@@ -117,12 +118,12 @@ void Bitmap::SetDecodedPixels(std::unique_ptr<uint32_t[]> own) {
     Changed();
 }
 
-void Bitmap::AttachPixels(const uint16_t* theirs) {
+void Bitmap::AttachPixels(const std::uint16_t* theirs) {
     SetDecodedPixels(nullptr);
     pixels = theirs;
 }
 
-void Bitmap::AttachPNG(std::span<const uint8_t> stream) {
+void Bitmap::AttachPNG(std::span<const std::uint8_t> stream) {
     SetDecodedPixels(nullptr);
     const std::lock_guard lock(mutex);
     is32Bit = true;
@@ -137,12 +138,12 @@ void Bitmap::CopyFrom(Bitmap& source) {
     offset = source.offset;
     position = source.position;
     layerOffset = source.layerOffset;
-    if (const uint32_t* theirs = source.GetDecodedPixels()) {
-        auto copy = std::make_unique_for_overwrite<uint32_t[]>(Area());
+    if (const std::uint32_t* theirs = source.GetDecodedPixels()) {
+        auto copy = std::make_unique_for_overwrite<std::uint32_t[]>(Area());
         std::copy_n(theirs, Area(), copy.get());
         SetDecodedPixels(std::move(copy));
     } else if (source.pixels) {
-        auto copy = std::make_unique_for_overwrite<uint16_t[]>(Area());
+        auto copy = std::make_unique_for_overwrite<std::uint16_t[]>(Area());
         std::copy_n(source.pixels, Area(), copy.get());
         SetPixels(std::move(copy));
     } else {
@@ -154,7 +155,7 @@ void Bitmap::Read(VivarionsArchive& archive) {
     archive.ReadString();
     ReadSize(archive);
     archive.ReadInt();  // whether the pixels were its own
-    offset = static_cast<uint32_t>(archive.ReadInt());
+    offset = static_cast<std::uint32_t>(archive.ReadInt());
     archive.ReadInt();
     archive.ReadInt();
     position.x = archive.ReadInt();
@@ -169,50 +170,50 @@ void Bitmap::ReadSize(VivarionsArchive& archive) {
 
 void Bitmap::ReadPixels(VivarionsArchive& archive, bool wide) {
     if (wide) {
-        SetDecodedPixels(ReadArray<uint32_t>(archive, Area()));
+        SetDecodedPixels(ReadArray<std::uint32_t>(archive, Area()));
     } else {
-        SetPixels(ReadArray<uint16_t>(archive, Area()));
+        SetPixels(ReadArray<std::uint16_t>(archive, Area()));
     }
 }
 
 void Bitmap::ApplyTint(const TintManager& tint) {
     if (is32Bit) {
         if (tint.IsNeutral()) return;
-        uint32_t* decoded = GetDecodedPixels();
+        std::uint32_t* decoded = GetDecodedPixels();
         if (!decoded) return;
         std::transform(decoded, decoded + Area(), decoded,
-                       [&](uint32_t p) { return TintRGBA(tint.GetParams(), p); });
+                       [&](std::uint32_t p) { return TintRGBA(tint.GetParams(), p); });
     } else if (const auto& table = tint.GetTable(); !table.empty()) {
-        if (uint16_t* own = GetOwnPixels()) {
-            std::transform(own, own + Area(), own, [&](uint16_t p) { return table[p]; });
+        if (std::uint16_t* own = GetOwnPixels()) {
+            std::transform(own, own + Area(), own, [&](std::uint16_t p) { return table[p]; });
         }
     }
     Changed();
 }
 
-void Bitmap::ConvertPixelFormat(int32_t from, int32_t to) {
+void Bitmap::ConvertPixelFormat(std::int32_t from, std::int32_t to) {
     const auto convert = FindConversion(from, to);
     if (!convert || !pixels) return;
-    uint16_t* own = GetOwnPixels();
+    std::uint16_t* own = GetOwnPixels();
     std::transform(own, own + Area(), own, convert);
     Changed();
 }
 
 void Bitmap::Clear() {
-    if (uint32_t* decoded = GetDecodedPixels()) {
+    if (std::uint32_t* decoded = GetDecodedPixels()) {
         std::fill_n(decoded, Area(), 0u);
-    } else if (uint16_t* own = GetOwnPixels()) {
-        std::fill_n(own, Area(), uint16_t{0});
+    } else if (std::uint16_t* own = GetOwnPixels()) {
+        std::fill_n(own, Area(), std::uint16_t{0});
     }
     noFilter = true;
     Changed();
 }
 
-std::unique_ptr<uint32_t[]> Bitmap::MakeRGBA(const TintParams* tint) {
+std::unique_ptr<std::uint32_t[]> Bitmap::MakeRGBA(const TintParams* tint) {
     if (width < 1 || height < 1 || width > LargestImageSide || height > LargestImageSide) {
         return nullptr;
     }
-    auto picture = std::make_unique<uint32_t[]>(Area());
+    auto picture = std::make_unique<std::uint32_t[]>(Area());
     if (!GetRGBA(picture.get(), tint)) return nullptr;
     return picture;
 }

@@ -45,29 +45,29 @@ public:
     Bitmap& operator=(const Bitmap&) = delete;
 
     // Place
-    int32_t width = 0;
-    int32_t height = 0;
-    uint32_t offset = 0;  // in its sprite file
-    Point position;       // where the progress screen puts it
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    std::uint32_t offset = 0;  // in its sprite file
+    Point position;            // where the progress screen puts it
     Point layerOffset;
 
     // Pixels
     bool Is32Bit() const { return is32Bit; }
     // Null for a 32-bit image. A compressed image has no such pixels either, but runs.
-    const uint16_t* GetPixels() const { return pixels; }
+    const std::uint16_t* GetPixels() const { return pixels; }
     // The same, to be changed. Call Changed afterwards.
-    uint16_t* GetOwnPixels();
+    std::uint16_t* GetOwnPixels();
     // Null for a 16-bit image, and for ever when the PNG stream is bad or of another size.
-    uint32_t* GetDecodedPixels();
-    virtual bool IsTransparentAt(int32_t x, int32_t y);
+    std::uint32_t* GetDecodedPixels();
+    virtual bool IsTransparentAt(std::int32_t x, std::int32_t y);
     // Fills width x height pixels, which the caller has zeroed. False when there are none.
-    virtual bool GetRGBA(uint32_t* out, const TintParams* tint = nullptr);
+    virtual bool GetRGBA(std::uint32_t* out, const TintParams* tint = nullptr);
 
     // Taking pixels, which replaces those it had
-    void SetPixels(std::unique_ptr<uint16_t[]> own);
-    void SetDecodedPixels(std::unique_ptr<uint32_t[]> own);
-    void AttachPixels(const uint16_t* theirs);
-    void AttachPNG(std::span<const uint8_t> stream);
+    void SetPixels(std::unique_ptr<std::uint16_t[]> own);
+    void SetDecodedPixels(std::unique_ptr<std::uint32_t[]> own);
+    void AttachPixels(const std::uint16_t* theirs);
+    void AttachPNG(std::span<const std::uint8_t> stream);
     virtual void CopyFrom(Bitmap& source);
     // From an archive, whose pixels are 32 bits wide or 16. These throw when it is damaged.
     void ReadSize(VivarionsArchive& archive);
@@ -77,7 +77,7 @@ public:
 
     // Changing pixels
     virtual void ApplyTint(const TintManager& tint);
-    virtual void ConvertPixelFormat(int32_t from, int32_t to);  // PixelFormat values
+    virtual void ConvertPixelFormat(std::int32_t from, std::int32_t to);  // PixelFormat values
     // Makes all pixels transparent, to be drawn into.
     void Clear();
     void Changed() { ++changeCount; }
@@ -87,35 +87,37 @@ public:
     bool SaveAsPNG(const std::string& path, const TintParams* tint = nullptr);
 
     // What the display engine keeps with an image
-    int32_t changeCount = 0;  // a texture with another count is stale
+    std::int32_t changeCount = 0;  // a texture with another count is stale
     BitmapTexture* texture = nullptr;
     BitmapTexture* tintedTextures = nullptr;
     bool noFilter = false;  // the program has drawn into it
     struct {
         const void* pixels = nullptr;
-        int32_t width = 0;
-        int32_t height = 0;
-        int32_t verdict = -1;  // 1 dithered, 0 not, -1 not looked at
+        std::int32_t width = 0;
+        std::int32_t height = 0;
+        std::int32_t verdict = -1;  // 1 dithered, 0 not, -1 not looked at
     } undither;
 
 protected:
-    bool IsInside(int32_t x, int32_t y) const {
+    bool IsInside(std::int32_t x, std::int32_t y) const {
         return x >= 0 && y >= 0 && x < width && y < height;
     }
-    size_t Area() const { return static_cast<size_t>(width) * static_cast<size_t>(height); }
+    std::size_t Area() const {
+        return static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+    }
 
 private:
     // The picture as RGBA, or null.
-    std::unique_ptr<uint32_t[]> MakeRGBA(const TintParams* tint);
+    std::unique_ptr<std::uint32_t[]> MakeRGBA(const TintParams* tint);
 
-    const uint16_t* pixels = nullptr;
-    std::unique_ptr<uint16_t[]> ownPixels;  // what pixels points to, unless they are attached
+    const std::uint16_t* pixels = nullptr;
+    std::unique_ptr<std::uint16_t[]> ownPixels;  // what pixels points to, unless they are attached
 
     std::mutex mutex;      // guards the rest
     bool is32Bit = false;  // only the main thread changes it
     bool decodeAttempted = false;
-    std::span<const uint8_t> png;
-    std::unique_ptr<uint32_t[]> decodedPixels;
+    std::span<const std::uint8_t> png;
+    std::unique_ptr<std::uint32_t[]> decodedPixels;
 };
 
 // An image whose 16-bit pixels are kept as runs, so that transparent stretches cost nothing. A row
@@ -123,34 +125,34 @@ private:
 // an even one stands for t / 2 transparent pixels.
 class CompressedBitmap : public Bitmap {
 public:
-    bool IsTransparentAt(int32_t x, int32_t y) override;
-    bool GetRGBA(uint32_t* out, const TintParams* tint = nullptr) override;
+    bool IsTransparentAt(std::int32_t x, std::int32_t y) override;
+    bool GetRGBA(std::uint32_t* out, const TintParams* tint = nullptr) override;
     void ApplyTint(const TintManager& tint) override;
-    void ConvertPixelFormat(int32_t from, int32_t to) override;
+    void ConvertPixelFormat(std::int32_t from, std::int32_t to) override;
     void CopyFrom(Bitmap& source) override;
 
     // The runs of all rows. Every row begins at a word of its own in them, in any order; what is
     // attached may be damaged, and whoever walks it stops at its end.
     struct Runs {
-        std::span<const uint16_t> words;
-        std::vector<uint32_t> rowStarts;
+        std::span<const std::uint16_t> words;
+        std::vector<std::uint32_t> rowStarts;
     };
     void AttachRuns(Runs theirs);
     // Own runs stand row behind row, with one more 0 behind the last.
-    void SetRuns(std::vector<uint16_t> words, std::vector<uint32_t> rowStarts);
+    void SetRuns(std::vector<std::uint16_t> words, std::vector<std::uint32_t> rowStarts);
     void OwnRuns();
     const Runs& GetRuns() const { return runs; }
     // The words from the row's first tag on; none when there is no such row.
-    std::span<const uint16_t> GetRow(int32_t y) const;
+    std::span<const std::uint16_t> GetRow(std::int32_t y) const;
 
 private:
     // Calls paint(x, first, count) for every opaque stretch of a row that lies inside the image.
     template <class Paint>
-    void WalkRow(int32_t y, Paint paint) const;
+    void WalkRow(std::int32_t y, Paint paint) const;
     // Replaces every opaque pixel by the function's answer.
     template <class Change>
     void ChangePixels(Change change);
 
     Runs runs;
-    std::vector<uint16_t> ownWords;  // what runs.words shows, unless they are attached
+    std::vector<std::uint16_t> ownWords;  // what runs.words shows, unless they are attached
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr size_t LongestRun = 32767;
+constexpr std::size_t LongestRun = 32767;
 
 }
 
@@ -16,31 +16,32 @@ void CompressedBitmap::AttachRuns(Runs theirs) {
     Changed();
 }
 
-void CompressedBitmap::SetRuns(std::vector<uint16_t> words, std::vector<uint32_t> rowStarts) {
+void CompressedBitmap::SetRuns(std::vector<std::uint16_t> words,
+                               std::vector<std::uint32_t> rowStarts) {
     ownWords = std::move(words);
     runs = {ownWords, std::move(rowStarts)};
     Changed();
 }
 
-std::span<const uint16_t> CompressedBitmap::GetRow(int32_t y) const {
-    const auto row = static_cast<size_t>(y);
+std::span<const std::uint16_t> CompressedBitmap::GetRow(std::int32_t y) const {
+    const auto row = static_cast<std::size_t>(y);
     if (y < 0 || row >= runs.rowStarts.size() || runs.rowStarts[row] >= runs.words.size())
         return {};
     return runs.words.subspan(runs.rowStarts[row]);
 }
 
 template <class Paint>
-void CompressedBitmap::WalkRow(int32_t y, Paint paint) const {
-    const auto end = static_cast<size_t>(width);
-    std::span<const uint16_t> row = GetRow(y);
+void CompressedBitmap::WalkRow(std::int32_t y, Paint paint) const {
+    const auto end = static_cast<std::size_t>(width);
+    std::span<const std::uint16_t> row = GetRow(y);
     // No sound row is longer, but a damaged one may hold any number of empty runs.
     row = row.first(std::min(row.size(), 4 * end + 1));
-    size_t x = 0;
-    for (size_t at = 0; at < row.size() && row[at] != 0 && x < end;) {
-        const uint16_t tag = row[at++];
-        const size_t length = tag / 2;
+    std::size_t x = 0;
+    for (std::size_t at = 0; at < row.size() && row[at] != 0 && x < end;) {
+        const std::uint16_t tag = row[at++];
+        const std::size_t length = tag / 2;
         if (tag % 2 != 0) {
-            const size_t here = std::min({length, end - x, row.size() - at});
+            const std::size_t here = std::min({length, end - x, row.size() - at});
             paint(x, &row[at], here);
             at += length;
         }
@@ -50,19 +51,19 @@ void CompressedBitmap::WalkRow(int32_t y, Paint paint) const {
 
 void CompressedBitmap::OwnRuns() {
     if (!ownWords.empty()) return;
-    std::vector<uint16_t> words;
-    std::vector<uint32_t> rowStarts;
-    for (int32_t y = 0; y < height; ++y) {
-        rowStarts.push_back(static_cast<uint32_t>(words.size()));
-        size_t painted = 0;
-        WalkRow(y, [&](size_t x, const uint16_t* first, size_t count) {
+    std::vector<std::uint16_t> words;
+    std::vector<std::uint32_t> rowStarts;
+    for (std::int32_t y = 0; y < height; ++y) {
+        rowStarts.push_back(static_cast<std::uint32_t>(words.size()));
+        std::size_t painted = 0;
+        WalkRow(y, [&](std::size_t x, const std::uint16_t* first, std::size_t count) {
             if (count == 0) return;
-            for (size_t gap = x - painted; gap > 0;) {
-                const size_t length = std::min(gap, LongestRun);
-                words.push_back(static_cast<uint16_t>(length * 2));
+            for (std::size_t gap = x - painted; gap > 0;) {
+                const std::size_t length = std::min(gap, LongestRun);
+                words.push_back(static_cast<std::uint16_t>(length * 2));
                 gap -= length;
             }
-            words.push_back(static_cast<uint16_t>(count * 2 + 1));
+            words.push_back(static_cast<std::uint16_t>(count * 2 + 1));
             words.insert(words.end(), first, first + count);
             painted = x + count;
         });
@@ -72,22 +73,22 @@ void CompressedBitmap::OwnRuns() {
     SetRuns(std::move(words), std::move(rowStarts));
 }
 
-bool CompressedBitmap::IsTransparentAt(int32_t x, int32_t y) {
+bool CompressedBitmap::IsTransparentAt(std::int32_t x, std::int32_t y) {
     if (!IsInside(x, y)) return true;
     bool opaque = false;
-    const auto column = static_cast<size_t>(x);
-    WalkRow(y, [&](size_t start, const uint16_t*, size_t count) {
+    const auto column = static_cast<std::size_t>(x);
+    WalkRow(y, [&](std::size_t start, const std::uint16_t*, std::size_t count) {
         opaque |= column >= start && column - start < count;
     });
     return !opaque;
 }
 
-bool CompressedBitmap::GetRGBA(uint32_t* out, const TintParams* tint) {
+bool CompressedBitmap::GetRGBA(std::uint32_t* out, const TintParams* tint) {
     if (tint && tint->IsNeutral()) tint = nullptr;
     if (runs.words.empty()) return false;
-    for (int32_t y = 0; y < height; ++y, out += width) {
-        WalkRow(y, [&](size_t x, const uint16_t* first, size_t count) {
-            std::transform(first, first + count, out + x, [&](uint16_t pixel) {
+    for (std::int32_t y = 0; y < height; ++y, out += width) {
+        WalkRow(y, [&](std::size_t x, const std::uint16_t* first, std::size_t count) {
+            std::transform(first, first + count, out + x, [&](std::uint16_t pixel) {
                 const Colour c = Unpack565(pixel);
                 return PackRGBA(tint ? TintColour(*tint, c) : c);
             });
@@ -99,10 +100,10 @@ bool CompressedBitmap::GetRGBA(uint32_t* out, const TintParams* tint) {
 template <class Change>
 void CompressedBitmap::ChangePixels(Change change) {
     OwnRuns();
-    uint16_t* const first = ownWords.data();
-    for (int32_t y = 0; y < height; ++y) {
-        WalkRow(y, [&](size_t, const uint16_t* pixels, size_t count) {
-            uint16_t* own = first + (pixels - first);
+    std::uint16_t* const first = ownWords.data();
+    for (std::int32_t y = 0; y < height; ++y) {
+        WalkRow(y, [&](std::size_t, const std::uint16_t* pixels, std::size_t count) {
+            std::uint16_t* own = first + (pixels - first);
             std::transform(own, own + count, own, change);
         });
     }
@@ -114,11 +115,11 @@ void CompressedBitmap::ApplyTint(const TintManager& tint) {
     if (table.empty()) {
         Changed();
     } else {
-        ChangePixels([&](uint16_t pixel) { return table[pixel]; });
+        ChangePixels([&](std::uint16_t pixel) { return table[pixel]; });
     }
 }
 
-void CompressedBitmap::ConvertPixelFormat(int32_t from, int32_t to) {
+void CompressedBitmap::ConvertPixelFormat(std::int32_t from, std::int32_t to) {
     if (from == RGB565 && to == RGB555) ChangePixels(Convert565To555);
     if (from == RGB555 && to == RGB565) ChangePixels(Convert555To565);
 }

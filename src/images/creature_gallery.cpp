@@ -17,27 +17,27 @@
 namespace {
 
 constexpr const char* Extension = ".creaturegallery";
-constexpr uint32_t Megabyte = 1048576;
-constexpr int32_t DefaultMegabytes = 6;
-constexpr int32_t MostMegabytes = 1024;
+constexpr std::uint32_t Megabyte = 1048576;
+constexpr std::int32_t DefaultMegabytes = 6;
+constexpr std::int32_t MostMegabytes = 1024;
 // The file begins with the creature's id and the place of the next slot, of which there is none.
-constexpr uint32_t SlotHeaderSize = 8;
+constexpr std::uint32_t SlotHeaderSize = 8;
 
 using CreatureGalleryException = CreatureGallery::CreatureGalleryException;
 
-const CompressedBitmap& ImageOf(const Gallery& part, uint32_t index) {
+const CompressedBitmap& ImageOf(const Gallery& part, std::uint32_t index) {
     return static_cast<const CompressedBitmap&>(*part.GetBitmap(index));
 }
 
 // Copies the runs of a row and tints its pixels. The row may be damaged: it ends with its file.
-void CopyRow(std::span<const uint16_t> row, const TintParams& tint, uint16_t* target) {
+void CopyRow(std::span<const std::uint16_t> row, const TintParams& tint, std::uint16_t* target) {
     const bool neutral = tint.IsNeutral();
-    for (size_t at = 0; at < row.size();) {
-        const uint16_t tag = target[at] = row[at];
+    for (std::size_t at = 0; at < row.size();) {
+        const std::uint16_t tag = target[at] = row[at];
         ++at;
         if (tag == 0) return;
         if (tag % 2 == 0) continue;
-        const size_t end = at + std::min<size_t>(tag / 2, row.size() - at);
+        const std::size_t end = at + std::min<std::size_t>(tag / 2, row.size() - at);
         for (; at < end; ++at) {
             target[at] = neutral ? row[at] : TintPixel565(tint, row[at]);
         }
@@ -46,7 +46,7 @@ void CopyRow(std::span<const uint16_t> row, const TintParams& tint, uint16_t* ta
 
 }  // namespace
 
-CreatureGallery::CreatureGallery(const std::string& folder, int32_t megabytes,
+CreatureGallery::CreatureGallery(const std::string& folder, std::int32_t megabytes,
                                  const std::string& name) {
     SharedGallery::creatureGalleryDirectory = folder;
     // The name holds a moniker, which may come from a stranger's creature.
@@ -54,7 +54,8 @@ CreatureGallery::CreatureGallery(const std::string& folder, int32_t megabytes,
     MakeSafeFileName(safeName);
     cachePath = folder + safeName + Extension;
     if (megabytes <= 0) megabytes = DefaultMegabytes;
-    const uint32_t fileSize = static_cast<uint32_t>(std::min(megabytes, MostMegabytes)) * Megabyte;
+    const std::uint32_t fileSize =
+        static_cast<std::uint32_t>(std::min(megabytes, MostMegabytes)) * Megabyte;
     DeleteOneFile(cachePath);
     try {
         File().Create(cachePath);
@@ -69,7 +70,7 @@ CreatureGallery::CreatureGallery(const std::string& folder, int32_t megabytes,
     } catch (const File::FileException& error) {
         throw CreatureGalleryException(error.what(), 147);
     }
-    Put(int32_t{0});
+    Put(std::int32_t{0});
     Put(fileSize);
 }
 
@@ -88,7 +89,8 @@ void CreatureGallery::Put(Number value) {
     file.Write(&value, sizeof value);
 }
 
-void CreatureGallery::TakePart(size_t number, const std::string& path, const TintParams& tint) {
+void CreatureGallery::TakePart(std::size_t number, const std::string& path,
+                               const TintParams& tint) {
     Part& taken = parts.at(number);
     if (!taken.own) SharedGallery::Release(taken.gallery);
     taken = {};
@@ -111,7 +113,7 @@ void CreatureGallery::TakePart(size_t number, const std::string& path, const Tin
     if (!taken.gallery) Fail("CreatureGallery::BuildGalleries", path);
 }
 
-Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, int32_t key) {
+Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, std::int32_t key) {
     if (failed || state == Done) return nullptr;
     if (std::any_of(parts.begin(), parts.end(), [](const Part& p) { return !p.gallery; })) {
         failed = true;
@@ -143,85 +145,87 @@ Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, int32_t
     }
 }
 
-void CreatureGallery::MeasureParts(int32_t key) {
-    uint64_t headers = SpriteHeaderSize, runs = 0;
+void CreatureGallery::MeasureParts(std::int32_t key) {
+    std::uint64_t headers = SpriteHeaderSize, runs = 0;
     imageCount = 0;
     for (Part& p : parts) {
-        uint32_t end = p.firstRuns = std::numeric_limits<uint32_t>::max();
-        for (uint32_t i = 0; i < p.gallery->GetCount(); ++i, ++imageCount) {
+        std::uint32_t end = p.firstRuns = std::numeric_limits<std::uint32_t>::max();
+        for (std::uint32_t i = 0; i < p.gallery->GetCount(); ++i, ++imageCount) {
             const auto& image = ImageOf(*p.gallery, i).GetRuns();
             headers += ImageHeaderSize + 4 * (image.rowStarts.size() - 1);
             p.firstRuns = std::min(
                 p.firstRuns, 2 * *std::min_element(image.rowStarts.begin(), image.rowStarts.end()));
-            end = static_cast<uint32_t>(image.words.size() * 2);
+            end = static_cast<std::uint32_t>(image.words.size() * 2);
         }
         p.runsSize = end - p.firstRuns;
         runs += p.runsSize;
     }
     ReserveSlot(headers + runs, key);
-    Put(uint32_t{PixelsAre565 | ImagesAreRuns});
-    Put(static_cast<uint16_t>(imageCount));
-    nextRuns = static_cast<uint32_t>(headers);
+    Put(std::uint32_t{PixelsAre565 | ImagesAreRuns});
+    Put(static_cast<std::uint16_t>(imageCount));
+    nextRuns = static_cast<std::uint32_t>(headers);
 }
 
 void CreatureGallery::WritePartHeaders(Part& p) {
     p.shift = nextRuns - p.firstRuns;
     nextRuns += p.runsSize;
-    for (uint32_t i = 0; i < p.gallery->GetCount(); ++i, ++imageCount) {
+    for (std::uint32_t i = 0; i < p.gallery->GetCount(); ++i, ++imageCount) {
         const CompressedBitmap& image = ImageOf(*p.gallery, i);
-        const std::vector<uint32_t>& rowStarts = image.GetRuns().rowStarts;
+        const std::vector<std::uint32_t>& rowStarts = image.GetRuns().rowStarts;
         Put(rowStarts[0] * 2 + p.shift);
-        Put(static_cast<uint16_t>(image.width));
-        Put(static_cast<uint16_t>(image.height));
-        for (size_t row = 1; row < rowStarts.size(); ++row)
+        Put(static_cast<std::uint16_t>(image.width));
+        Put(static_cast<std::uint16_t>(image.height));
+        for (std::size_t row = 1; row < rowStarts.size(); ++row)
             Put(rowStarts[row] * 2 + p.shift);
     }
 }
 
 // Gives a picture its pixels when somebody asks for it. An install may have replaced its file
 // meanwhile; then the creature is about to get another gallery.
-void CreatureGallery::Fill(uint32_t index) {
+void CreatureGallery::Fill(std::uint32_t index) {
     if (filled[index]) return;
     const auto next = std::upper_bound(firstImages.begin(), firstImages.end(), index);
-    const Part& p = parts[static_cast<size_t>(next - firstImages.begin()) - 1];
-    const uint32_t image = index - *(next - 1);
+    const Part& p = parts[static_cast<std::size_t>(next - firstImages.begin()) - 1];
+    const std::uint32_t image = index - *(next - 1);
     if (!p.gallery->IsCompressed() || image >= p.gallery->GetCount()) return;
     filled[index] = true;
     const CompressedBitmap& source = ImageOf(*p.gallery, image);
-    for (int32_t y = 0; y < source.height; ++y) {
-        const std::span<const uint16_t> row = source.GetRow(y);
-        const uint32_t place = source.GetRuns().rowStarts[static_cast<size_t>(y)] * 2 - p.firstRuns;
+    for (std::int32_t y = 0; y < source.height; ++y) {
+        const std::span<const std::uint16_t> row = source.GetRow(y);
+        const std::uint32_t place =
+            source.GetRuns().rowStarts[static_cast<std::size_t>(y)] * 2 - p.firstRuns;
         if (place >= p.runsSize || row.size() * 2 > p.runsSize - place) return;
         std::byte* const target = file.GetData() + SlotHeaderSize + place + p.firstRuns + p.shift;
-        CopyRow(row, p.tint, reinterpret_cast<uint16_t*>(target));
+        CopyRow(row, p.tint, reinterpret_cast<std::uint16_t*>(target));
     }
 }
 
-Gallery* CreatureGallery::BuildS32Composite(const std::string& name, int32_t key) {
+Gallery* CreatureGallery::BuildS32Composite(const std::string& name, std::int32_t key) {
     constexpr const char* context = "CreatureGallery::BuildS32Composite";
     try {
         std::vector<S32Image> images;
-        std::vector<std::unique_ptr<uint32_t[]>> pictures;
-        for (size_t i = 0; i < PartCount; ++i) {
+        std::vector<std::unique_ptr<std::uint32_t[]>> pictures;
+        for (std::size_t i = 0; i < PartCount; ++i) {
             const Gallery& pictureFile = *parts[i].gallery;
-            firstImages[i] = static_cast<uint32_t>(images.size());
-            for (uint32_t j = 0; j < pictureFile.GetCount(); ++j) {
+            firstImages[i] = static_cast<std::uint32_t>(images.size());
+            for (std::uint32_t j = 0; j < pictureFile.GetCount(); ++j) {
                 Bitmap* image = pictureFile.GetBitmap(j);
                 if (image->width > LargestImageSide || image->height > LargestImageSide) {
                     return Fail(context, name);
                 }
-                pictures.push_back(std::make_unique<uint32_t[]>(
-                    static_cast<size_t>(image->width) * static_cast<size_t>(image->height)));
+                pictures.push_back(
+                    std::make_unique<std::uint32_t[]>(static_cast<std::size_t>(image->width) *
+                                                      static_cast<std::size_t>(image->height)));
                 if (!image->GetRGBA(pictures.back().get(), &parts[i].tint)) {
                     return Fail(context, name);
                 }
                 images.push_back({pictures.back().get(), image->width, image->height});
             }
         }
-        const std::vector<uint8_t> gallery = EncodeS32File(images);
+        const std::vector<std::uint8_t> gallery = EncodeS32File(images);
         if (gallery.empty()) return Fail(context, name);
         ReserveSlot(gallery.size(), key);
-        file.Write(gallery.data(), static_cast<uint32_t>(gallery.size()));
+        file.Write(gallery.data(), static_cast<std::uint32_t>(gallery.size()));
         return OpenComposite(name);
     } catch (const BasicException&) {
         return Fail(context, name);
@@ -230,20 +234,21 @@ Gallery* CreatureGallery::BuildS32Composite(const std::string& name, int32_t key
     }
 }
 
-void CreatureGallery::ReserveSlot(uint64_t gallerySize, int32_t key) {
-    const uint64_t needed = (SlotHeaderSize + gallerySize + Megabyte - 1) / Megabyte * Megabyte;
-    if (needed > std::numeric_limits<uint32_t>::max()) {
+void CreatureGallery::ReserveSlot(std::uint64_t gallerySize, std::int32_t key) {
+    const std::uint64_t needed =
+        (SlotHeaderSize + gallerySize + Megabyte - 1) / Megabyte * Megabyte;
+    if (needed > std::numeric_limits<std::uint32_t>::max()) {
         throw CreatureGalleryException("The pictures of a creature are too large", __LINE__);
     }
-    size = static_cast<uint32_t>(gallerySize);
-    file.Grow(static_cast<uint32_t>(needed));
+    size = static_cast<std::uint32_t>(gallerySize);
+    file.Grow(static_cast<std::uint32_t>(needed));
     file.Seek(0);
     Put(key);
     Put(file.GetSize());
 }
 
 Gallery* CreatureGallery::OpenComposite(const std::string& name) {
-    const auto* bytes = reinterpret_cast<const uint8_t*>(file.GetData());
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(file.GetData());
     composite = std::make_unique<Gallery>(name, std::span(bytes + SlotHeaderSize, size));
     // A thousand creatures would else hold a thousand open files.
     file.KeepMemoryOnly();

@@ -20,8 +20,8 @@
 // are. Parts of 32-bit images are joined at once.
 class CreatureGallery : private PictureFiller {
 public:
-    static constexpr size_t PartCount = 17;
-    using FirstImages = std::array<uint32_t, PartCount>;
+    static constexpr std::size_t PartCount = 17;
+    using FirstImages = std::array<std::uint32_t, PartCount>;
 
     class CreatureGalleryException : public NumberedException {
     public:
@@ -30,7 +30,7 @@ public:
 
     // Makes the cache file in the folder, whose name ends in a separator. A size of 0 or less means
     // 6 MiB; the file grows when the images need more. Throws when there can be no such file.
-    CreatureGallery(const std::string& folder, int32_t megabytes, const std::string& name);
+    CreatureGallery(const std::string& folder, std::int32_t megabytes, const std::string& name);
     // The joined gallery and the cache file go with it.
     ~CreatureGallery();
     CreatureGallery(const CreatureGallery&) = delete;
@@ -38,10 +38,10 @@ public:
 
     // Takes the pictures of a part from a file. When it can't be read, the player is told, and the
     // gallery fails.
-    void TakePart(size_t number, const std::string& path, const TintParams& tint);
+    void TakePart(std::size_t number, const std::string& path, const TintParams& tint);
     // Goes one step on. Answers the joined gallery when that was the last one, and tells where in
     // it each part's images begin. The key is the creature's unique id.
-    Gallery* AddCompressedCreature(const std::string& name, int32_t key);
+    Gallery* AddCompressedCreature(const std::string& name, std::int32_t key);
     bool IsDone() const { return state == Done; }
     bool HasFailed() const { return failed; }
     const FirstImages& GetFirstImages() const { return firstImages; }
@@ -59,17 +59,17 @@ private:
         std::unique_ptr<Gallery> own;
         TintParams tint;
         // Its runs lie as in its file: from the first to the end, so many bytes further on.
-        uint32_t firstRuns = 0;
-        uint32_t runsSize = 0;
-        uint32_t shift = 0;
+        std::uint32_t firstRuns = 0;
+        std::uint32_t runsSize = 0;
+        std::uint32_t shift = 0;
     };
 
-    void MeasureParts(int32_t key);
+    void MeasureParts(std::int32_t key);
     void WritePartHeaders(Part& part);
-    void Fill(uint32_t index) override;
-    Gallery* BuildS32Composite(const std::string& name, int32_t key);
+    void Fill(std::uint32_t index) override;
+    Gallery* BuildS32Composite(const std::string& name, std::int32_t key);
     // Makes room for a gallery of that many bytes, and marks it as the creature's.
-    void ReserveSlot(uint64_t gallerySize, int32_t key);
+    void ReserveSlot(std::uint64_t gallerySize, std::int32_t key);
     Gallery* OpenComposite(const std::string& name);
     Gallery* Fail(const char* context, const std::string& name);
     template <class Number>
@@ -86,8 +86,8 @@ private:
 
     // The next step: its part, and where the part's runs belong, counted from the start of the
     // gallery.
-    size_t part = 0;
-    uint32_t imageCount = 0;
-    uint32_t nextRuns = 0;
-    uint32_t size = 0;
+    std::size_t part = 0;
+    std::uint32_t imageCount = 0;
+    std::uint32_t nextRuns = 0;
+    std::uint32_t size = 0;
 };

@@ -6,15 +6,16 @@
 // How one image is to be drawn. Every sprite keeps a record, and the display engines read it.
 struct DrawOptions {
     float Scale = 1.0f;
-    int32_t Width = 0;  // overrides Scale
-    int32_t Height = 0;
-    int32_t Transparency = 0;  // 0 solid to 256 invisible
-    int32_t ShadowTransparency = 0;
-    int32_t ShadowOffsetX = 0;  // subtracted: the shadow of (-3, -3) lies below and to the right
-    int32_t ShadowOffsetY = 0;
-    int32_t GlowRadius = 1;
-    uint16_t Rotation = 0;  // degrees clockwise
-    float PivotX = 0.0f;    // in pixels of the image
+    std::int32_t Width = 0;  // overrides Scale
+    std::int32_t Height = 0;
+    std::int32_t Transparency = 0;  // 0 solid to 256 invisible
+    std::int32_t ShadowTransparency = 0;
+    std::int32_t ShadowOffsetX =
+        0;  // subtracted: the shadow of (-3, -3) lies below and to the right
+    std::int32_t ShadowOffsetY = 0;
+    std::int32_t GlowRadius = 1;
+    std::uint16_t Rotation = 0;  // degrees clockwise
+    float PivotX = 0.0f;         // in pixels of the image
     float PivotY = 0.0f;
     bool KeepPivotInPlace = false;
     bool FlipHorizontal = false;
@@ -24,9 +25,9 @@ struct DrawOptions {
     bool UseTransparency = false;
     bool UseShadow = false;
     bool UseGlow = false;
-    uint8_t GlowRed = 0;
-    uint8_t GlowGreen = 0;
-    uint8_t GlowBlue = 0;
+    std::uint8_t GlowRed = 0;
+    std::uint8_t GlowGreen = 0;
+    std::uint8_t GlowBlue = 0;
 
     // Whether the image is drawn otherwise than pixel for pixel. Its box is then not its size.
     bool HasEffects() const { return Rotation != 0 || UseScale || UseSize || UseShadow || UseGlow; }
@@ -34,14 +35,14 @@ struct DrawOptions {
     // Scripts and archives give any numbers. Within these limits, which are far larger than any
     // screen, whole pixels can be calculated without overflow.
     void KeepInRange() {
-        constexpr int32_t length = 1 << 20;
+        constexpr std::int32_t length = 1 << 20;
         const auto limit = [](float value, float most) {
             return value >= -most ? std::min(value, most) : -most;  // also when it is no number
         };
         Scale = limit(Scale, 1000);
         PivotX = limit(PivotX, 100000);
         PivotY = limit(PivotY, 100000);
-        for (int32_t* number : {&Width, &Height, &ShadowOffsetX, &ShadowOffsetY}) {
+        for (std::int32_t* number : {&Width, &Height, &ShadowOffsetX, &ShadowOffsetY}) {
             *number = std::clamp(*number, -length, length);
         }
     }
@@ -50,18 +51,18 @@ struct DrawOptions {
 // The colour transform of a tint: what the script gave, and the weights derived from it.
 // MakeTintParams fills it and TintColour applies it, both in images/pixel.h.
 struct TintParams {
-    int32_t redOffset = 0;
-    int32_t greenOffset = 0;
-    int32_t blueOffset = 0;
-    uint16_t rotationAmount = 0;
-    uint16_t rotationRest = 127;
-    uint16_t swapAmount = 0;
-    uint16_t swapRest = 127;
-    int16_t red = 128;
-    int16_t green = 128;
-    int16_t blue = 128;
-    uint8_t rotation = 128;
-    uint8_t swap = 128;
+    std::int32_t redOffset = 0;
+    std::int32_t greenOffset = 0;
+    std::int32_t blueOffset = 0;
+    std::uint16_t rotationAmount = 0;
+    std::uint16_t rotationRest = 127;
+    std::uint16_t swapAmount = 0;
+    std::uint16_t swapRest = 127;
+    std::int16_t red = 128;
+    std::int16_t green = 128;
+    std::int16_t blue = 128;
+    std::uint8_t rotation = 128;
+    std::uint8_t swap = 128;
 
     bool IsNeutral() const {
         return red == 128 && green == 128 && blue == 128 && rotation == 128 && swap == 128;

@@ -11,31 +11,31 @@ namespace {
 
 struct Font {
     std::string name;
-    std::array<int32_t, 5> tint{};
+    std::array<std::int32_t, 5> tint{};
     Gallery* gallery = nullptr;
-    uint64_t lastUse = 0;
+    std::uint64_t lastUse = 0;
 };
 
-constexpr size_t MostFonts = 256;
+constexpr std::size_t MostFonts = 256;
 
 std::vector<Font> fonts;
-uint64_t useCount = 0;
+std::uint64_t useCount = 0;
 
-Gallery* MakeTintedCopy(const std::string& name, const std::array<int32_t, 5>& tint) {
+Gallery* MakeTintedCopy(const std::string& name, const std::array<std::int32_t, 5>& tint) {
     Gallery* copy = SharedGallery::CreatePrivateGallery(name, 0, 0);
     if (!copy) return nullptr;
     TintManager colours;
-    colours.BuildTintTable(static_cast<int16_t>(tint[0]), static_cast<int16_t>(tint[1]),
-                           static_cast<int16_t>(tint[2]), static_cast<uint8_t>(tint[3]),
-                           static_cast<uint8_t>(tint[4]));
+    colours.BuildTintTable(static_cast<std::int16_t>(tint[0]), static_cast<std::int16_t>(tint[1]),
+                           static_cast<std::int16_t>(tint[2]), static_cast<std::uint8_t>(tint[3]),
+                           static_cast<std::uint8_t>(tint[4]));
     copy->ApplyTint(colours);
     return copy;
 }
 
 }  // namespace
 
-int32_t FontCache::GetFont(const std::string& name, int32_t red, int32_t green, int32_t blue,
-                           int32_t rotation, int32_t swap) {
+std::int32_t FontCache::GetFont(const std::string& name, std::int32_t red, std::int32_t green,
+                                std::int32_t blue, std::int32_t rotation, std::int32_t swap) {
     const std::array tint{red, green, blue, rotation, swap};
     auto font = std::find_if(fonts.begin(), fonts.end(), [&](const Font& known) {
         return known.tint == tint && known.name == name;
@@ -53,24 +53,24 @@ int32_t FontCache::GetFont(const std::string& name, int32_t red, int32_t green, 
         }
     }
     font->lastUse = ++useCount;
-    return static_cast<int32_t>(font - fonts.begin());
+    return static_cast<std::int32_t>(font - fonts.begin());
 }
 
-const Gallery* FontCache::GetGallery(int32_t font) {
-    const auto index = static_cast<size_t>(font);
+const Gallery* FontCache::GetGallery(std::int32_t font) {
+    const auto index = static_cast<std::size_t>(font);
     return font >= 0 && index < fonts.size() ? fonts[index].gallery : nullptr;
 }
 
-void FontCache::MeasureText(bool enabled, std::string_view text, int32_t font, int32_t& width,
-                            int32_t& height, uint8_t spacing) {
+void FontCache::MeasureText(bool enabled, std::string_view text, std::int32_t font,
+                            std::int32_t& width, std::int32_t& height, std::uint8_t spacing) {
     if (!enabled) return;
     width = height = 0;
     const Gallery* gallery = GetGallery(font);
     if (!gallery) return;
     for (const char character : text) {
-        const auto code = static_cast<uint8_t>(character);
+        const auto code = static_cast<std::uint8_t>(character);
         if (code < 32) continue;
-        const uint32_t glyph = code - 32u;
+        const std::uint32_t glyph = code - 32u;
         width += spacing;
         if (gallery->GetCount() == 0) continue;
         const Bitmap* image = gallery->GetBitmap(glyph < gallery->GetCount() ? glyph : 0);

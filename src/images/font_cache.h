@@ -14,13 +14,13 @@ class Gallery;
 class FontCache {
 public:
     // Throws when there is no such file. The five values are those of a tint.
-    static int32_t GetFont(const std::string& name, int32_t red, int32_t green, int32_t blue,
-                           int32_t rotation, int32_t swap);
+    static std::int32_t GetFont(const std::string& name, std::int32_t red, std::int32_t green,
+                                std::int32_t blue, std::int32_t rotation, std::int32_t swap);
     // Null when the file holds no images, or for no font at all.
-    static const Gallery* GetGallery(int32_t font);
+    static const Gallery* GetGallery(std::int32_t font);
     // Every character grows by the spacing. Changes nothing unless enabled.
-    static void MeasureText(bool enabled, std::string_view text, int32_t font, int32_t& width,
-                            int32_t& height, uint8_t spacing);
+    static void MeasureText(bool enabled, std::string_view text, std::int32_t font,
+                            std::int32_t& width, std::int32_t& height, std::uint8_t spacing);
     // For SharedGallery, which destroys the copies.
     static void Clear();
 };

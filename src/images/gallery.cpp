@@ -42,8 +42,8 @@ bool ToleratesMissingImages() {
 
 Gallery::Gallery() = default;
 
-Gallery::Gallery(const std::string& path, uint32_t firstImage, uint32_t imageCount, bool wholeFile,
-                 bool asBackground)
+Gallery::Gallery(const std::string& path, std::uint32_t firstImage, std::uint32_t imageCount,
+                 bool wholeFile, bool asBackground)
     : name(path),
       kind(KindOfFile(path, asBackground)),
       firstImage(firstImage),
@@ -53,7 +53,8 @@ Gallery::Gallery(const std::string& path, uint32_t firstImage, uint32_t imageCou
     if (!Load()) ThrowUnreadable(name, __LINE__);
 }
 
-Gallery::Gallery(const std::string& name, std::span<const uint8_t> file) : name(name), data(file) {
+Gallery::Gallery(const std::string& name, std::span<const std::uint8_t> file)
+    : name(name), data(file) {
     if (!Load()) ThrowUnreadable(name, __LINE__);
 }
 
@@ -61,7 +62,7 @@ Gallery::~Gallery() {
     StopDecoding();
 }
 
-Bitmap* Gallery::GetBitmap(uint32_t index) const {
+Bitmap* Gallery::GetBitmap(std::uint32_t index) const {
     if (index >= count) {
         if (!ToleratesMissingImages()) {
             throw GalleryException(Catalogue::Instance().Get("gallery_error", 0), __LINE__);
@@ -83,21 +84,22 @@ bool Gallery::Contains(const Bitmap* bitmap) const {
 }
 
 void Gallery::ApplyTint(const TintManager& tint) {
-    for (uint32_t i = 0; i < count && HasImages(); ++i) {
+    for (std::uint32_t i = 0; i < count && HasImages(); ++i) {
         GetBitmap(i)->ApplyTint(tint);
     }
 }
 
-void Gallery::CutSheet(const uint16_t* pixels, int32_t sheetWidth, int32_t sheetHeight,
-                       int32_t newFrameWidth, int32_t newFrameHeight, uint32_t firstFrame,
-                       uint32_t frameCount) {
+void Gallery::CutSheet(const std::uint16_t* pixels, std::int32_t sheetWidth,
+                       std::int32_t sheetHeight, std::int32_t newFrameWidth,
+                       std::int32_t newFrameHeight, std::uint32_t firstFrame,
+                       std::uint32_t frameCount) {
     StopDecoding();
-    const auto columns = static_cast<uint32_t>(sheetWidth / newFrameWidth);
+    const auto columns = static_cast<std::uint32_t>(sheetWidth / newFrameWidth);
     auto frames = std::make_unique<Bitmap[]>(frameCount);
-    for (uint32_t i = 0; i < frameCount; ++i) {
-        const uint32_t frame = firstFrame + i;
-        const Point corner{static_cast<int32_t>(frame % columns) * newFrameWidth,
-                           static_cast<int32_t>(frame / columns) * newFrameHeight};
+    for (std::uint32_t i = 0; i < frameCount; ++i) {
+        const std::uint32_t frame = firstFrame + i;
+        const Point corner{static_cast<std::int32_t>(frame % columns) * newFrameWidth,
+                           static_cast<std::int32_t>(frame / columns) * newFrameHeight};
         CutFrame(pixels, sheetWidth, sheetHeight, corner, newFrameWidth, newFrameHeight, frames[i]);
     }
     // Only now may the old images go: the sheet can be one of them.
@@ -108,26 +110,26 @@ void Gallery::CutSheet(const uint16_t* pixels, int32_t sheetWidth, int32_t sheet
     frameHeight = newFrameHeight;
 }
 
-bool Gallery::CanBeCut(int32_t newFrameWidth, int32_t newFrameHeight) const {
+bool Gallery::CanBeCut(std::int32_t newFrameWidth, std::int32_t newFrameHeight) const {
     if (!singlePicture || !images || count != 1 || newFrameWidth < 1 || newFrameHeight < 1) {
         return false;
     }
-    const int64_t frames =
-        int64_t{images[0].width / newFrameWidth} * int64_t{images[0].height / newFrameHeight};
+    const std::int64_t frames = std::int64_t{images[0].width / newFrameWidth} *
+                                std::int64_t{images[0].height / newFrameHeight};
     return frames >= 1 && frames <= MostImagesInFile && images[0].GetPixels();
 }
 
-bool Gallery::CutSinglePicture(int32_t newFrameWidth, int32_t newFrameHeight) {
+bool Gallery::CutSinglePicture(std::int32_t newFrameWidth, std::int32_t newFrameHeight) {
     if (!CanBeCut(newFrameWidth, newFrameHeight)) return false;
     const Bitmap& sheet = images[0];
-    const int32_t frames = (sheet.width / newFrameWidth) * (sheet.height / newFrameHeight);
+    const std::int32_t frames = (sheet.width / newFrameWidth) * (sheet.height / newFrameHeight);
     CutSheet(sheet.GetPixels(), sheet.width, sheet.height, newFrameWidth, newFrameHeight, 0,
-             static_cast<uint32_t>(frames));
+             static_cast<std::uint32_t>(frames));
     singlePicture = false;
     return true;
 }
 
-void Gallery::MakeImages(uint32_t newCount) {
+void Gallery::MakeImages(std::uint32_t newCount) {
     StopDecoding();
     compressedImages.reset();
     images = std::make_unique<Bitmap[]>(newCount);
@@ -139,7 +141,7 @@ void Gallery::StartDecoding() {
     stopDecoding = false;
     try {
         decoder = std::thread([this] {
-            for (uint32_t i = 0; i < count && !stopDecoding; ++i) {
+            for (std::uint32_t i = 0; i < count && !stopDecoding; ++i) {
                 std::this_thread::yield();
                 images[i].GetDecodedPixels();
             }
@@ -164,7 +166,7 @@ void Gallery::Close() {
 
 bool Gallery::Reopen() {
     if (wholeFile) return false;
-    const int32_t oldFrameWidth = frameWidth, oldFrameHeight = frameHeight;
+    const std::int32_t oldFrameWidth = frameWidth, oldFrameHeight = frameHeight;
     Close();
     MakeImages(0);
     singlePicture = false;
@@ -184,27 +186,27 @@ bool Gallery::Read(VivarionsArchive& archive) {
     const int version = archive.GetVersion();
     if (version < 3) return false;
     const auto readImages = [&] {
-        for (uint32_t i = 0; i < count; ++i) {
+        for (std::uint32_t i = 0; i < count; ++i) {
             images[i].Read(archive);
         }
     };
     if (version < 13) {
-        MakeImages(static_cast<uint32_t>(archive.ReadCount(MostImagesInFile)));
+        MakeImages(static_cast<std::uint32_t>(archive.ReadCount(MostImagesInFile)));
         readImages();
         refCount = archive.ReadInt();
         archive.ReadInt();
         name = archive.ReadString();
         archive.ReadInt();
         builderValue = archive.ReadInt();
-        flags = static_cast<uint32_t>(archive.ReadInt());
+        flags = static_cast<std::uint32_t>(archive.ReadInt());
         wholeFile = true;
     } else {
         name = archive.ReadString();
-        firstImage = static_cast<uint32_t>(archive.ReadInt());
-        flags = static_cast<uint32_t>(archive.ReadInt());
-        const int32_t storedKind = archive.ReadInt();
+        firstImage = static_cast<std::uint32_t>(archive.ReadInt());
+        flags = static_cast<std::uint32_t>(archive.ReadInt());
+        const std::int32_t storedKind = archive.ReadInt();
         wholeFile = archive.ReadInt() != 0;
-        const auto storedCount = static_cast<uint32_t>(archive.ReadCount(MostImagesInFile));
+        const auto storedCount = static_cast<std::uint32_t>(archive.ReadCount(MostImagesInFile));
         refCount = archive.ReadInt();
         builderValue = archive.ReadInt();
         MakeImages(storedCount);
@@ -213,9 +215,9 @@ bool Gallery::Read(VivarionsArchive& archive) {
         SharedGallery::RegisterAnonymous(this);
         if (!wholeFile) return true;
     }
-    const int32_t wanted = displayPixelFormat;
-    const int32_t stored = flags & PixelsAre565 ? RGB565 : RGB555;
-    for (uint32_t i = 0; i < count; ++i) {
+    const std::int32_t wanted = displayPixelFormat;
+    const std::int32_t stored = flags & PixelsAre565 ? RGB565 : RGB555;
+    for (std::uint32_t i = 0; i < count; ++i) {
         images[i].ConvertPixelFormat(stored, wanted);
     }
     SetPixelFlag(wanted);
@@ -224,7 +226,7 @@ bool Gallery::Read(VivarionsArchive& archive) {
 
 bool ClonedGallery::Read(VivarionsArchive& archive) {
     if (!Gallery::Read(archive)) return false;
-    if (archive.GetVersion() < 13) firstImage = static_cast<uint32_t>(archive.ReadInt());
+    if (archive.GetVersion() < 13) firstImage = static_cast<std::uint32_t>(archive.ReadInt());
     return true;
 }
 REGISTER_PERSISTENT_CLASS(ClonedGallery)

@@ -21,7 +21,7 @@ bool ToleratesMissingImages();
 // Whoever fills in the images of a gallery when somebody asks for them.
 class PictureFiller {
 public:
-    virtual void Fill(uint32_t index) = 0;
+    virtual void Fill(std::uint32_t index) = 0;
 
 protected:
     ~PictureFiller() = default;
@@ -39,41 +39,41 @@ public:
         using NumberedException::NumberedException;
     };
 
-    enum Kind : int32_t { Sprites = 0, CompressedSprites = 1, Background = 2 };
+    enum Kind : std::int32_t { Sprites = 0, CompressedSprites = 1, Background = 2 };
 
     Gallery();
     // With wholeFile only imageCount images from firstImage on are read; 0 means all that follow.
     // Throws when there is no such file, or nothing in it that this reads.
-    Gallery(const std::string& path, uint32_t firstImage, uint32_t imageCount, bool wholeFile,
-            bool asBackground);
+    Gallery(const std::string& path, std::uint32_t firstImage, std::uint32_t imageCount,
+            bool wholeFile, bool asBackground);
     // A sprite file that lies in somebody else's memory, which must outlive the gallery.
-    Gallery(const std::string& name, std::span<const uint8_t> file);
+    Gallery(const std::string& name, std::span<const std::uint8_t> file);
     ~Gallery() override;
 
     // Images
-    uint32_t GetCount() const { return count; }
+    std::uint32_t GetCount() const { return count; }
     bool HasImages() const { return images || compressedImages; }
     bool IsCompressed() const { return compressedImages != nullptr; }
     // Past the end: throws, or answers the first image in the lenient dialects. Null when the
     // gallery has no images.
-    Bitmap* GetBitmap(uint32_t index) const;
+    Bitmap* GetBitmap(std::uint32_t index) const;
     bool Contains(const Bitmap* bitmap) const;
     void ApplyTint(const TintManager& tint);
     // Replaces the images by frames of a picture, numbered row by row. Frames that reach past the
     // picture are transparent there.
-    void CutSheet(const uint16_t* pixels, int32_t sheetWidth, int32_t sheetHeight,
-                  int32_t newFrameWidth, int32_t newFrameHeight, uint32_t firstFrame,
-                  uint32_t frameCount);
+    void CutSheet(const std::uint16_t* pixels, std::int32_t sheetWidth, std::int32_t sheetHeight,
+                  std::int32_t newFrameWidth, std::int32_t newFrameHeight, std::uint32_t firstFrame,
+                  std::uint32_t frameCount);
     // Cuts a gallery that is one uncut picture into as many frames of that size as it holds. False
     // when it is none, or smaller than a frame.
-    bool CutSinglePicture(int32_t newFrameWidth, int32_t newFrameHeight);
-    bool CanBeCut(int32_t newFrameWidth, int32_t newFrameHeight) const;
+    bool CutSinglePicture(std::int32_t newFrameWidth, std::int32_t newFrameHeight);
+    bool CanBeCut(std::int32_t newFrameWidth, std::int32_t newFrameHeight) const;
     // Starts anew with that many empty images, for whoever fills them in.
-    void MakeImages(uint32_t newCount);
+    void MakeImages(std::uint32_t newCount);
 
     // Reads images of the gallery with that id again and tints them.
-    static bool DecodeById(const std::map<int, Gallery*>& layers, int id, uint32_t first,
-                           uint32_t last, const TintManager& tint);
+    static bool DecodeById(const std::map<int, Gallery*>& layers, int id, std::uint32_t first,
+                           std::uint32_t last, const TintManager& tint);
 
     // Around the replacement of its file by an install. Nothing may be drawn in between.
     void Close();
@@ -85,19 +85,19 @@ public:
     // What it was read from
     std::string name;  // the full path
     Kind kind = Sprites;
-    uint32_t flags = 0;  // bit 0 tells of the pixels as they are now
-    uint32_t firstImage = 0;
+    std::uint32_t flags = 0;  // bit 0 tells of the pixels as they are now
+    std::uint32_t firstImage = 0;
     bool wholeFile = false;
     bool isBMP = false;
-    bool singlePicture = false;  // a BMP that was not cut into frames
-    int32_t frameWidth = 0;      // of a BMP that was; 0: none
-    int32_t frameHeight = 0;
-    uint32_t widthInTiles = 0;  // of a background
-    uint32_t heightInTiles = 0;
+    bool singlePicture = false;   // a BMP that was not cut into frames
+    std::int32_t frameWidth = 0;  // of a BMP that was; 0: none
+    std::int32_t frameHeight = 0;
+    std::uint32_t widthInTiles = 0;  // of a background
+    std::uint32_t heightInTiles = 0;
 
     // Of its owners
-    int32_t refCount = 1;
-    int32_t builderValue = 0;         // the id of the creature that a composed gallery belongs to
+    std::int32_t refCount = 1;
+    std::int32_t builderValue = 0;    // the id of the creature that a composed gallery belongs to
     PictureFiller* filler = nullptr;  // of a composed gallery
 
 private:
@@ -105,25 +105,25 @@ private:
     bool Load();
     bool LoadWholeFile();
     bool LoadBMP();
-    bool AttachPixels(size_t headers, uint32_t imageCount);
+    bool AttachPixels(std::size_t headers, std::uint32_t imageCount);
     void AttachC16Images();
     bool AttachTiles();
     bool DecodeImages();
-    void CutTiles(const uint16_t* picture, int32_t width, int32_t height);
+    void CutTiles(const std::uint16_t* picture, std::int32_t width, std::int32_t height);
 
     void MapFile(const std::string& path);
-    uint32_t ReadCount() const;
+    std::uint32_t ReadCount() const;
     // How many images whole-file reading takes of a file with so many.
-    uint32_t ChooseCount(uint32_t available) const;
-    void SetPixelFlag(int32_t format);
+    std::uint32_t ChooseCount(std::uint32_t available) const;
+    void SetPixelFlag(std::int32_t format);
     void LoadRuns(CompressedBitmap& image);
 
     void StartDecoding();
     void StopDecoding();
 
     std::unique_ptr<MemoryMappedFile> file;
-    std::span<const uint8_t> data;
-    uint32_t count = 0;
+    std::span<const std::uint8_t> data;
+    std::uint32_t count = 0;
     // At most one of the two is set.
     std::unique_ptr<Bitmap[]> images;
     std::unique_ptr<CompressedBitmap[]> compressedImages;

@@ -14,26 +14,26 @@
 
 namespace {
 
-std::vector<uint8_t> ReadFile(const std::string& path) {
+std::vector<std::uint8_t> ReadFile(const std::string& path) {
     File file(path);
-    std::vector<uint8_t> bytes(file.GetSize());
+    std::vector<std::uint8_t> bytes(file.GetSize());
     bytes.resize(file.Read(bytes.data(), bytes.size()));
     return bytes;
 }
 
 // Decodes the stream of image i, and takes the size that it really has. Headers stand behind each
 // other at the given place.
-bool DecodeImage(std::span<const uint8_t> file, size_t headers, uint32_t i, uint32_t imagesInFile,
-                 Bitmap& image) {
+bool DecodeImage(std::span<const std::uint8_t> file, std::size_t headers, std::uint32_t i,
+                 std::uint32_t imagesInFile, Bitmap& image) {
     ReadImageHeader(file, headers + i * ImageHeaderSize, image);
-    const size_t end = i + 1 < imagesInFile
-                           ? ReadNumber<uint32_t>(file, headers + (i + 1) * ImageHeaderSize)
-                           : file.size();
-    uint32_t width = 0, height = 0;
+    const std::size_t end =
+        i + 1 < imagesInFile ? ReadNumber<std::uint32_t>(file, headers + (i + 1) * ImageHeaderSize)
+                             : file.size();
+    std::uint32_t width = 0, height = 0;
     auto pixels = DecodePNG(FindPNGStream(file, image.offset, end), width, height);
     if (!pixels) return false;
-    image.width = static_cast<int32_t>(width);
-    image.height = static_cast<int32_t>(height);
+    image.width = static_cast<std::int32_t>(width);
+    image.height = static_cast<std::int32_t>(height);
     image.SetDecodedPixels(std::move(pixels));
     return true;
 }
@@ -47,15 +47,16 @@ bool RefuseOldFormat(const std::string& path) {
     return false;
 }
 
-void CopyS16Pixels(std::span<const uint8_t> file, Bitmap& image) {
-    const size_t area = static_cast<size_t>(image.width) * static_cast<size_t>(image.height);
-    if (area > std::numeric_limits<int32_t>::max()) {
+void CopyS16Pixels(std::span<const std::uint8_t> file, Bitmap& image) {
+    const std::size_t area =
+        static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.height);
+    if (area > std::numeric_limits<std::int32_t>::max()) {
         throw File::FileException("Invalid S16 dimensions", __LINE__);
     }
     if (image.offset > file.size() || file.size() - image.offset < area * 2) {
         throw File::FileException("Truncated S16 pixels", __LINE__);
     }
-    auto pixels = std::make_unique_for_overwrite<uint16_t[]>(area);
+    auto pixels = std::make_unique_for_overwrite<std::uint16_t[]>(area);
     std::memcpy(pixels.get(), file.data() + image.offset, area * 2);
     image.SetPixels(std::move(pixels));
 }
@@ -67,21 +68,21 @@ void Gallery::MapFile(const std::string& path) {
     File existing(path);
     file = std::make_unique<MemoryMappedFile>();
     file->Open(path, File::Access::Read);
-    data = {reinterpret_cast<const uint8_t*>(file->GetData()), file->GetSize()};
+    data = {reinterpret_cast<const std::uint8_t*>(file->GetData()), file->GetSize()};
 }
 
-uint32_t Gallery::ReadCount() const {
-    return ReadNumber<uint16_t>(data, 4);
+std::uint32_t Gallery::ReadCount() const {
+    return ReadNumber<std::uint16_t>(data, 4);
 }
 
-uint32_t Gallery::ChooseCount(uint32_t available) const {
+std::uint32_t Gallery::ChooseCount(std::uint32_t available) const {
     if (firstImage >= available) return 0;
-    const uint32_t rest = available - firstImage;
+    const std::uint32_t rest = available - firstImage;
     return count == 0 ? rest : std::min(count, rest);
 }
 
-void Gallery::SetPixelFlag(int32_t format) {
-    flags = format == RGB555 ? flags & ~uint32_t{PixelsAre565} : flags | PixelsAre565;
+void Gallery::SetPixelFlag(std::int32_t format) {
+    flags = format == RGB555 ? flags & ~std::uint32_t{PixelsAre565} : flags | PixelsAre565;
 }
 
 bool Gallery::Load() {
@@ -89,7 +90,7 @@ bool Gallery::Load() {
     if (wholeFile) return LoadWholeFile();
     if (data.empty()) MapFile(name);
     if (data.size() < SpriteHeaderSize) return false;
-    flags = ReadNumber<uint32_t>(data, 0);
+    flags = ReadNumber<std::uint32_t>(data, 0);
     if (kind == Background) return AttachTiles();
     if (flags & ImagesArePNG) return DecodeImages();
     if (flags & ImagesAreRuns) {
@@ -100,27 +101,27 @@ bool Gallery::Load() {
     return AttachPixels(SpriteHeaderSize, ReadCount());
 }
 
-bool Gallery::AttachPixels(size_t headers, uint32_t imageCount) {
-    size_t pixels = headers + imageCount * ImageHeaderSize;
+bool Gallery::AttachPixels(std::size_t headers, std::uint32_t imageCount) {
+    std::size_t pixels = headers + imageCount * ImageHeaderSize;
     if (pixels > data.size()) return false;
     MakeImages(imageCount);
-    for (uint32_t i = 0; i < count; ++i) {
+    for (std::uint32_t i = 0; i < count; ++i) {
         Bitmap& image = images[i];
         ReadImageHeader(data, headers + i * ImageHeaderSize, image);
-        const size_t size =
-            2 * static_cast<size_t>(image.width) * static_cast<size_t>(image.height);
+        const std::size_t size =
+            2 * static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.height);
         if (size > data.size() - pixels) return false;
-        image.AttachPixels(reinterpret_cast<const uint16_t*>(data.data() + pixels));
+        image.AttachPixels(reinterpret_cast<const std::uint16_t*>(data.data() + pixels));
         pixels += size;
     }
     return true;
 }
 
 void Gallery::AttachC16Images() {
-    const uint32_t imageCount = ReadCount();
+    const std::uint32_t imageCount = ReadCount();
     auto loaded = std::make_unique<CompressedBitmap[]>(imageCount);
-    size_t header = SpriteHeaderSize;
-    for (uint32_t i = 0; i < imageCount; ++i) {
+    std::size_t header = SpriteHeaderSize;
+    for (std::uint32_t i = 0; i < imageCount; ++i) {
         header = ReadC16Header(data, header, loaded[i]);
     }
     images.reset();
@@ -130,11 +131,11 @@ void Gallery::AttachC16Images() {
 }
 
 bool Gallery::DecodeImages() {
-    const uint32_t imageCount = ReadCount();
+    const std::uint32_t imageCount = ReadCount();
     if (imageCount == 0 || data.size() < SpriteHeaderSize + imageCount * ImageHeaderSize)
         return false;
     MakeImages(imageCount);
-    for (uint32_t i = 0; i < count; ++i) {
+    for (std::uint32_t i = 0; i < count; ++i) {
         if (!DecodeImage(data, SpriteHeaderSize, i, imageCount, images[i])) {
             MakeImages(0);
             return false;
@@ -146,14 +147,14 @@ bool Gallery::DecodeImages() {
 
 bool Gallery::AttachTiles() {
     if (data.size() < BackgroundHeaderSize) return false;
-    widthInTiles = ReadNumber<uint16_t>(data, 4);
-    heightInTiles = ReadNumber<uint16_t>(data, 6);
-    const uint32_t tiles = ReadNumber<uint16_t>(data, 8);
+    widthInTiles = ReadNumber<std::uint16_t>(data, 4);
+    heightInTiles = ReadNumber<std::uint16_t>(data, 6);
+    const std::uint32_t tiles = ReadNumber<std::uint16_t>(data, 8);
     if (!(flags & ImagesArePNG)) return AttachPixels(BackgroundHeaderSize, tiles);
     if (data.size() < BackgroundHeaderSize + tiles * ImageHeaderSize) return false;
     MakeImages(tiles);
-    size_t end = data.size();
-    for (uint32_t i = tiles; i-- > 0;) {
+    std::size_t end = data.size();
+    for (std::uint32_t i = tiles; i-- > 0;) {
         ReadImageHeader(data, BackgroundHeaderSize + i * ImageHeaderSize, images[i]);
         const auto stream = FindPNGStream(data, images[i].offset, end);
         if (stream.empty()) return false;
@@ -165,37 +166,37 @@ bool Gallery::AttachTiles() {
 }
 
 bool Gallery::LoadWholeFile() {
-    const std::vector<uint8_t> bytes = ReadFile(name);
+    const std::vector<std::uint8_t> bytes = ReadFile(name);
     if (bytes.size() < SpriteHeaderSize) return false;
-    flags = ReadNumber<uint32_t>(bytes, 0);
+    flags = ReadNumber<std::uint32_t>(bytes, 0);
     const bool streams = flags & ImagesArePNG;
     const bool runs = !streams && (flags & ImagesAreRuns || kind == CompressedSprites);
-    const uint32_t inFile = ReadNumber<uint16_t>(bytes, 4);
-    const uint32_t wanted = ChooseCount(inFile);
+    const std::uint32_t inFile = ReadNumber<std::uint16_t>(bytes, 4);
+    const std::uint32_t wanted = ChooseCount(inFile);
     if (wanted == 0 && (streams || firstImage > 0)) return false;
     MakeImages(wanted);
     kind = Sprites;
     if (streams) {
         if (bytes.size() < SpriteHeaderSize + inFile * ImageHeaderSize) return false;
-        for (uint32_t i = 0; i < count; ++i) {
+        for (std::uint32_t i = 0; i < count; ++i) {
             if (!DecodeImage(bytes, SpriteHeaderSize, firstImage + i, inFile, images[i]))
                 return false;
         }
         return true;
     }
-    for (uint64_t i = 0, header = SpriteHeaderSize; i < firstImage + count; ++i) {
+    for (std::uint64_t i = 0, header = SpriteHeaderSize; i < firstImage + count; ++i) {
         if (bytes.size() < header + ImageHeaderSize) return false;
         Bitmap skipped;
         Bitmap& image = i < firstImage ? skipped : images[i - firstImage];
         ReadImageHeader(bytes, header, image);
         header += ImageHeaderSize;
         if (!runs) continue;
-        image.width = static_cast<int16_t>(image.width);
-        image.height = static_cast<int16_t>(image.height);
-        if (image.height > 1) header += 4 * (static_cast<uint64_t>(image.height) - 1);
+        image.width = static_cast<std::int16_t>(image.width);
+        image.height = static_cast<std::int16_t>(image.height);
+        if (image.height > 1) header += 4 * (static_cast<std::uint64_t>(image.height) - 1);
     }
-    const int32_t stored = flags & PixelsAre565 ? RGB565 : RGB555;
-    for (uint32_t i = 0; i < count; ++i) {
+    const std::int32_t stored = flags & PixelsAre565 ? RGB565 : RGB555;
+    for (std::uint32_t i = 0; i < count; ++i) {
         if (runs) {
             DecodeC16(bytes, images[i]);
         } else {
@@ -203,13 +204,13 @@ bool Gallery::LoadWholeFile() {
         }
         images[i].ConvertPixelFormat(stored, displayPixelFormat);
     }
-    flags &= ~uint32_t{ImagesAreRuns};
+    flags &= ~std::uint32_t{ImagesAreRuns};
     SetPixelFlag(displayPixelFormat);
     return true;
 }
 
 bool Gallery::LoadBMP() {
-    int32_t width = 0, height = 0;
+    std::int32_t width = 0, height = 0;
     auto picture = ReadBMPFile(name, width, height);
     if (!picture) return false;
     flags = PixelsAre565;
@@ -223,12 +224,12 @@ bool Gallery::LoadBMP() {
         // The same file may have been cut by a script.
         if (const Gallery* loaded = SharedGallery::FindLoaded(name);
             loaded && !loaded->singlePicture && loaded->images && loaded->count > 0) {
-            sheet = {static_cast<uint32_t>(loaded->images[0].width),
-                     static_cast<uint32_t>(loaded->images[0].height), loaded->count};
+            sheet = {static_cast<std::uint32_t>(loaded->images[0].width),
+                     static_cast<std::uint32_t>(loaded->images[0].height), loaded->count};
         }
     }
-    const auto sheetWidth = static_cast<uint32_t>(width),
-               sheetHeight = static_cast<uint32_t>(height);
+    const auto sheetWidth = static_cast<std::uint32_t>(width),
+               sheetHeight = static_cast<std::uint32_t>(height);
     if (sheet.frameWidth == 0 || sheet.frameHeight == 0 || sheet.frameWidth > sheetWidth ||
         sheet.frameHeight > sheetHeight) {
         MakeImages(1);
@@ -238,43 +239,43 @@ bool Gallery::LoadBMP() {
         singlePicture = true;
         return true;
     }
-    uint32_t frames = std::min((sheetWidth / sheet.frameWidth) * (sheetHeight / sheet.frameHeight),
-                               MostImagesInFile);
+    std::uint32_t frames = std::min(
+        (sheetWidth / sheet.frameWidth) * (sheetHeight / sheet.frameHeight), MostImagesInFile);
     if (sheet.frameCount != 0) frames = std::min(frames, sheet.frameCount);
     if (wholeFile) frames = ChooseCount(frames);
     if (frames == 0) return false;
-    CutSheet(picture.get(), width, height, static_cast<int32_t>(sheet.frameWidth),
-             static_cast<int32_t>(sheet.frameHeight), wholeFile ? firstImage : 0, frames);
+    CutSheet(picture.get(), width, height, static_cast<std::int32_t>(sheet.frameWidth),
+             static_cast<std::int32_t>(sheet.frameHeight), wholeFile ? firstImage : 0, frames);
     return true;
 }
 
-void Gallery::CutTiles(const uint16_t* picture, int32_t width, int32_t height) {
-    widthInTiles = static_cast<uint32_t>((width + TileSize - 1) / TileSize);
-    heightInTiles = static_cast<uint32_t>((height + TileSize - 1) / TileSize);
+void Gallery::CutTiles(const std::uint16_t* picture, std::int32_t width, std::int32_t height) {
+    widthInTiles = static_cast<std::uint32_t>((width + TileSize - 1) / TileSize);
+    heightInTiles = static_cast<std::uint32_t>((height + TileSize - 1) / TileSize);
     MakeImages(widthInTiles * heightInTiles);
-    for (uint32_t i = 0; i < count; ++i) {
-        const Point corner{static_cast<int32_t>(i / heightInTiles) * TileSize,
-                           static_cast<int32_t>(i % heightInTiles) * TileSize};
+    for (std::uint32_t i = 0; i < count; ++i) {
+        const Point corner{static_cast<std::int32_t>(i / heightInTiles) * TileSize,
+                           static_cast<std::int32_t>(i % heightInTiles) * TileSize};
         CutFrame(picture, width, height, corner, TileSize, TileSize, images[i]);
     }
 }
 
 void Gallery::LoadRuns(CompressedBitmap& image) {
     LoadC16Runs(data, image);
-    const bool is565 = ReadNumber<uint32_t>(data, 0) & PixelsAre565;
+    const bool is565 = ReadNumber<std::uint32_t>(data, 0) & PixelsAre565;
     image.ConvertPixelFormat(is565 ? RGB565 : RGB555, displayPixelFormat);
 }
 
-bool Gallery::DecodeById(const std::map<int, Gallery*>& layers, int id, uint32_t first,
-                         uint32_t last, const TintManager& tint) {
+bool Gallery::DecodeById(const std::map<int, Gallery*>& layers, int id, std::uint32_t first,
+                         std::uint32_t last, const TintManager& tint) {
     const auto layer = layers.find(id);
     if (layer == layers.end() || !layer->second) return false;
     Gallery& gallery = *layer->second;
-    const std::span<const uint8_t> file = gallery.data;
+    const std::span<const std::uint8_t> file = gallery.data;
     if (first >= gallery.count || file.size() < SpriteHeaderSize) return false;
     last = std::min(last, gallery.count - 1);
     if (gallery.images && gallery.flags & ImagesArePNG) {
-        for (uint32_t i = first; i <= last; ++i) {
+        for (std::uint32_t i = first; i <= last; ++i) {
             if (!DecodeImage(file, SpriteHeaderSize, i, gallery.count, gallery.images[i]))
                 return false;
             gallery.images[i].ApplyTint(tint);
@@ -282,8 +283,8 @@ bool Gallery::DecodeById(const std::map<int, Gallery*>& layers, int id, uint32_t
         return true;
     }
     if (!gallery.compressedImages) return RefuseOldFormat(gallery.name);
-    size_t header = SpriteHeaderSize;
-    for (uint32_t i = 0; i <= last; ++i) {
+    std::size_t header = SpriteHeaderSize;
+    for (std::uint32_t i = 0; i <= last; ++i) {
         CompressedBitmap skipped;
         CompressedBitmap& image = i < first ? skipped : gallery.compressedImages[i];
         header = ReadC16Header(file, header, image);

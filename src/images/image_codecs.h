@@ -10,32 +10,36 @@
 // pixels are red, green, blue, alpha in memory. Nothing here keeps state, so any thread may call
 // it.
 
-constexpr int32_t LargestImageSide = 16384;
+constexpr std::int32_t LargestImageSide = 16384;
 
 // Null when it isn't a picture of 1 to LargestImageSide pixels each way. Only then are the width
 // and height of no use.
-std::unique_ptr<uint32_t[]> DecodePNG(std::span<const uint8_t> data, uint32_t& width,
-                                      uint32_t& height);
+std::unique_ptr<std::uint32_t[]> DecodePNG(std::span<const std::uint8_t> data, std::uint32_t& width,
+                                           std::uint32_t& height);
 // Empty when it fails.
-std::vector<uint8_t> EncodePNG(const uint32_t* pixels, int32_t width, int32_t height);
+std::vector<std::uint8_t> EncodePNG(const std::uint32_t* pixels, std::int32_t width,
+                                    std::int32_t height);
 
 // Pixels of RGB565 in which nothing tells transparent from black. Null when it isn't a BMP that
 // this reads; a picture that is cut off is black from there on.
-std::unique_ptr<uint16_t[]> DecodeBMP(std::span<const uint8_t> file, int32_t& width,
-                                      int32_t& height);
+std::unique_ptr<std::uint16_t[]> DecodeBMP(std::span<const std::uint8_t> file, std::int32_t& width,
+                                           std::int32_t& height);
 // A file of 24 bits for each pixel, which has no alpha.
-std::vector<uint8_t> EncodeBMP(const uint32_t* pixels, int32_t width, int32_t height);
+std::vector<std::uint8_t> EncodeBMP(const std::uint32_t* pixels, std::int32_t width,
+                                    std::int32_t height);
 
 // Between files and pixels. A file is written as a whole or not at all.
-std::unique_ptr<uint16_t[]> ReadBMPFile(const std::string& path, int32_t& width, int32_t& height);
+std::unique_ptr<std::uint16_t[]> ReadBMPFile(const std::string& path, std::int32_t& width,
+                                             std::int32_t& height);
 
-bool WritePNGFile32(const std::string& path, const uint32_t* pixels, int32_t width, int32_t height);
+bool WritePNGFile32(const std::string& path, const std::uint32_t* pixels, std::int32_t width,
+                    std::int32_t height);
 
 struct S32Image {
-    const uint32_t* pixels = nullptr;
-    int32_t width = 0;
-    int32_t height = 0;
+    const std::uint32_t* pixels = nullptr;
+    std::int32_t width = 0;
+    std::int32_t height = 0;
 };
 // A sprite file of PNG streams; empty when an image can't be encoded.
-std::vector<uint8_t> EncodeS32File(std::span<const S32Image> images);
+std::vector<std::uint8_t> EncodeS32File(std::span<const S32Image> images);
 bool WriteS32File(const std::string& path, std::span<const S32Image> images);

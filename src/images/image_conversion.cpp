@@ -32,8 +32,8 @@ struct ScratchFile {
 }  // namespace
 
 bool ConvertImageFile(const std::string& path, const std::string& temporaryPath,
-                      int32_t pixelFormat, const char* engine) {
-    uint8_t flags = 0;
+                      std::int32_t pixelFormat, const char* engine) {
+    std::uint8_t flags = 0;
     try {
         File file(path);
         file.Read(&flags, 1);
@@ -41,7 +41,7 @@ bool ConvertImageFile(const std::string& path, const std::string& temporaryPath,
         std::cerr << engine << "::SafeImageConvert FileException " << path << std::endl;
         return false;
     }
-    const int32_t current = flags & PixelsAre565 ? RGB565 : RGB555;
+    const std::int32_t current = flags & PixelsAre565 ? RGB565 : RGB555;
     if (flags & ImagesArePNG || current == pixelFormat) return true;
 
     std::string content;

@@ -7,4 +7,4 @@
 // or not at all; what goes wrong is told on standard error, in the log and to the player. The
 // temporary file is a copy to work on, and gone afterwards. Throws when the file is damaged.
 bool ConvertImageFile(const std::string& path, const std::string& temporaryPath,
-                      int32_t pixelFormat, const char* engine = "DisplayEngine");
+                      std::int32_t pixelFormat, const char* engine = "DisplayEngine");

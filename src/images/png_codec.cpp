@@ -9,8 +9,8 @@
 #include "images/sprite_formats.h"
 #include "platform/durable_file.h"
 
-std::unique_ptr<uint32_t[]> DecodePNG(std::span<const uint8_t> data, uint32_t& width,
-                                      uint32_t& height) {
+std::unique_ptr<std::uint32_t[]> DecodePNG(std::span<const std::uint8_t> data, std::uint32_t& width,
+                                           std::uint32_t& height) {
     if (data.empty()) return nullptr;
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
@@ -18,10 +18,10 @@ std::unique_ptr<uint32_t[]> DecodePNG(std::span<const uint8_t> data, uint32_t& w
     image.format = PNG_FORMAT_RGBA;
     width = image.width;
     height = image.height;
-    constexpr uint32_t limit = LargestImageSide;
-    std::unique_ptr<uint32_t[]> pixels;
+    constexpr std::uint32_t limit = LargestImageSide;
+    std::unique_ptr<std::uint32_t[]> pixels;
     if (width >= 1 && width <= limit && height >= 1 && height <= limit) {
-        pixels.reset(new (std::nothrow) uint32_t[size_t{width} * height]);
+        pixels.reset(new (std::nothrow) std::uint32_t[std::size_t{width} * height]);
     }
     if (!pixels) {
         png_image_free(&image);
@@ -32,7 +32,8 @@ std::unique_ptr<uint32_t[]> DecodePNG(std::span<const uint8_t> data, uint32_t& w
     return pixels;
 }
 
-std::vector<uint8_t> EncodePNG(const uint32_t* pixels, int32_t width, int32_t height) {
+std::vector<std::uint8_t> EncodePNG(const std::uint32_t* pixels, std::int32_t width,
+                                    std::int32_t height) {
     if (!pixels || width < 1 || height < 1 || width > LargestImageSide ||
         height > LargestImageSide) {
         return {};
@@ -44,9 +45,9 @@ std::vector<uint8_t> EncodePNG(const uint32_t* pixels, int32_t width, int32_t he
     image.format = PNG_FORMAT_RGBA;
     // Compressing once into the largest room that the stream can need saves a pass for its size.
     png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
-    std::vector<uint8_t> stream(size);
+    std::vector<std::uint8_t> stream(size);
     if (!png_image_write_to_memory(&image, stream.data(), &size, 0, pixels, 0, nullptr) ||
-        size > std::numeric_limits<uint32_t>::max()) {
+        size > std::numeric_limits<std::uint32_t>::max()) {
         return {};
     }
     stream.resize(size);
@@ -54,33 +55,34 @@ std::vector<uint8_t> EncodePNG(const uint32_t* pixels, int32_t width, int32_t he
     return stream;
 }
 
-std::unique_ptr<uint16_t[]> ReadBMPFile(const std::string& path, int32_t& width, int32_t& height) {
+std::unique_ptr<std::uint16_t[]> ReadBMPFile(const std::string& path, std::int32_t& width,
+                                             std::int32_t& height) {
     File file(path);
-    std::vector<uint8_t> bytes(file.GetSize());
+    std::vector<std::uint8_t> bytes(file.GetSize());
     bytes.resize(file.Read(bytes.data(), bytes.size()));
     return DecodeBMP(bytes, width, height);
 }
 
-bool WritePNGFile32(const std::string& path, const uint32_t* pixels, int32_t width,
-                    int32_t height) {
-    const std::vector<uint8_t> stream = EncodePNG(pixels, width, height);
+bool WritePNGFile32(const std::string& path, const std::uint32_t* pixels, std::int32_t width,
+                    std::int32_t height) {
+    const std::vector<std::uint8_t> stream = EncodePNG(pixels, width, height);
     return !stream.empty() && ReplaceFile(path, AsText(stream));
 }
 
-std::vector<uint8_t> EncodeS32File(std::span<const S32Image> images) {
+std::vector<std::uint8_t> EncodeS32File(std::span<const S32Image> images) {
     if (images.empty() || images.size() > MostImagesInFile) return {};
-    std::vector<uint8_t> headers, streams;
-    AppendNumber<uint32_t>(headers, ImagesArePNG);
-    AppendNumber(headers, static_cast<uint16_t>(images.size()));
-    const uint64_t start = SpriteHeaderSize + images.size() * ImageHeaderSize;
+    std::vector<std::uint8_t> headers, streams;
+    AppendNumber<std::uint32_t>(headers, ImagesArePNG);
+    AppendNumber(headers, static_cast<std::uint16_t>(images.size()));
+    const std::uint64_t start = SpriteHeaderSize + images.size() * ImageHeaderSize;
     for (const S32Image& image : images) {
-        const std::vector<uint8_t> stream = EncodePNG(image.pixels, image.width, image.height);
-        if (stream.empty() || start + streams.size() > std::numeric_limits<uint32_t>::max()) {
+        const std::vector<std::uint8_t> stream = EncodePNG(image.pixels, image.width, image.height);
+        if (stream.empty() || start + streams.size() > std::numeric_limits<std::uint32_t>::max()) {
             return {};
         }
-        AppendNumber(headers, static_cast<uint32_t>(start + streams.size()));
-        AppendNumber(headers, static_cast<uint16_t>(image.width));
-        AppendNumber(headers, static_cast<uint16_t>(image.height));
+        AppendNumber(headers, static_cast<std::uint32_t>(start + streams.size()));
+        AppendNumber(headers, static_cast<std::uint16_t>(image.width));
+        AppendNumber(headers, static_cast<std::uint16_t>(image.height));
         streams.insert(streams.end(), stream.begin(), stream.end());
     }
     headers.insert(headers.end(), streams.begin(), streams.end());
@@ -88,6 +90,6 @@ std::vector<uint8_t> EncodeS32File(std::span<const S32Image> images) {
 }
 
 bool WriteS32File(const std::string& path, std::span<const S32Image> images) {
-    const std::vector<uint8_t> file = EncodeS32File(images);
+    const std::vector<std::uint8_t> file = EncodeS32File(images);
     return !file.empty() && ReplaceFile(path, AsText(file));
 }

@@ -27,12 +27,12 @@ struct Registry {
     struct Found {
         std::string path;
         std::string folder;
-        uint64_t stamp = 0;
+        std::uint64_t stamp = 0;
     };
     std::unordered_map<std::string, Found> found;
 };
 
-constexpr size_t MostFound = 10000;
+constexpr std::size_t MostFound = 10000;
 
 Registry& GetRegistry() {
     // Never destroyed: the last sprites may give their galleries back after everything else.
@@ -44,7 +44,7 @@ Registry& GetRegistry() {
 std::string ResolveGalleryFile(std::string name) {
     constexpr const char* context = "SharedGallery::DoCreateGallery";
     if (name.empty()) ErrorMessageHandler::Throw("display_engine", 7, context);
-    const size_t dot = name.find_last_of('.');
+    const std::size_t dot = name.find_last_of('.');
     if (dot == std::string::npos) ErrorMessageHandler::Throw("display_engine", 2, context, name);
     const std::string extension = SharedGallery::GetExtension(name), base = name.substr(0, dot);
     if (extension == ".s16" || extension == ".c16") {
@@ -78,8 +78,9 @@ const std::string& FindGalleryFile(const std::string& name) {
     return (all[name] = std::move(found)).path;
 }
 
-std::unique_ptr<Gallery> DoCreateGallery(const std::string& name, uint32_t firstImage,
-                                         uint32_t imageCount, bool wholeFile, bool asBackground) {
+std::unique_ptr<Gallery> DoCreateGallery(const std::string& name, std::uint32_t firstImage,
+                                         std::uint32_t imageCount, bool wholeFile,
+                                         bool asBackground) {
     const std::string path = ResolveGalleryFile(name);
     if (!PathExists(path)) {
         ErrorMessageHandler::Throw("display_engine", 2, "SharedGallery::DoCreateGallery", path);
@@ -118,8 +119,8 @@ Gallery* SharedGallery::GetGallery(const std::string& name, bool asBackground) {
     return (registry.shared[key] = std::move(gallery)).get();
 }
 
-Gallery* SharedGallery::CreatePrivateGallery(const std::string& name, uint32_t firstImage,
-                                             uint32_t imageCount) {
+Gallery* SharedGallery::CreatePrivateGallery(const std::string& name, std::uint32_t firstImage,
+                                             std::uint32_t imageCount) {
     auto gallery = DoCreateGallery(name, firstImage, imageCount, true, false);
     if (!gallery) return nullptr;
     RegisterAnonymous(gallery.get());
@@ -147,8 +148,8 @@ void SharedGallery::DestroyAll() {
     GetRegistry() = {};
 }
 
-bool SharedGallery::CreateGallery(CreatureGallery& builder, const std::string& name, int32_t key,
-                                  bool synchronous) {
+bool SharedGallery::CreateGallery(CreatureGallery& builder, const std::string& name,
+                                  std::int32_t key, bool synchronous) {
     Gallery* made = nullptr;
     do {
         made = builder.AddCompressedCreature(name, key);
@@ -197,7 +198,7 @@ bool SharedGallery::IsFileInUse(const std::string& path) {
                        [&](const auto& entry) { return form(entry.second->name) == target; });
 }
 
-void SharedGallery::ConvertGallery(const std::string& path, int32_t pixelFormat) {
+void SharedGallery::ConvertGallery(const std::string& path, std::int32_t pixelFormat) {
     constexpr const char* context = "SharedGallery::ConvertGallery";
     if (path.find('.') == std::string::npos) {
         ErrorMessageHandler::Throw("display_engine", 11, context, path);
@@ -206,14 +207,14 @@ void SharedGallery::ConvertGallery(const std::string& path, int32_t pixelFormat)
     {
         // Only a file that can be read is converted.
         const Gallery gallery(path, 0, 0, false, false);
-        const int32_t current = gallery.flags & PixelsAre565 ? RGB565 : RGB555;
+        const std::int32_t current = gallery.flags & PixelsAre565 ? RGB565 : RGB555;
         const bool known = pixelFormat == RGB555 || pixelFormat == RGB565;
         if (gallery.isBMP || current == pixelFormat || !known) return;
         isBackground = gallery.kind == Gallery::Background;
     }
     std::string content;
     if (ReadWholeFile(path, content)) {
-        ConvertSpriteFile({reinterpret_cast<uint8_t*>(content.data()), content.size()},
+        ConvertSpriteFile({reinterpret_cast<std::uint8_t*>(content.data()), content.size()},
                           isBackground);
         if (ReplaceFile(path, content)) return;
     }
@@ -229,7 +230,7 @@ std::string SharedGallery::KeyFromPath(const std::string& path, bool keepFolders
 }
 
 std::string SharedGallery::StripExtension(const std::string& path) {
-    const size_t dot = path.find_last_of('.'), slash = path.find_last_of('/');
+    const std::size_t dot = path.find_last_of('.'), slash = path.find_last_of('/');
     const bool inName = dot != std::string::npos && (slash == std::string::npos || dot > slash);
     return inName ? path.substr(0, dot) : path;
 }
@@ -242,7 +243,7 @@ std::string SharedGallery::RegistryKey(const std::string& path, bool asBackgroun
 }
 
 std::string SharedGallery::GetExtension(const std::string& path) {
-    const size_t dot = path.find_last_of('.');
+    const std::size_t dot = path.find_last_of('.');
     return dot == std::string::npos ? std::string() : LowerCased(path.substr(dot));
 }
 

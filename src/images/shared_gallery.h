@@ -21,8 +21,8 @@ public:
     // Throws when there is no such file or it can't be read. Null when it holds no images.
     static Gallery* GetGallery(const std::string& name, bool asBackground = false);
     // Reads the whole file anew, or imageCount images from firstImage on. Throws and answers alike.
-    static Gallery* CreatePrivateGallery(const std::string& name, uint32_t firstImage,
-                                         uint32_t imageCount);
+    static Gallery* CreatePrivateGallery(const std::string& name, std::uint32_t firstImage,
+                                         std::uint32_t imageCount);
     // Takes over a gallery that somebody filled in himself, as a private one. False when it has
     // done so before.
     static bool RegisterAnonymous(Gallery* gallery);
@@ -33,7 +33,7 @@ public:
 
     // Advances the composition of a creature's gallery by one step or, synchronously, to its end.
     // True when that made the gallery ready; it is then found under the name.
-    static bool CreateGallery(CreatureGallery& builder, const std::string& name, int32_t key,
+    static bool CreateGallery(CreatureGallery& builder, const std::string& name, std::int32_t key,
                               bool synchronous);
     static void ForgetCreatureGallery(const Gallery* gallery);
 
@@ -49,7 +49,7 @@ public:
     static void RefreshTintedGalleries(const std::string& path);
 
     // Brings a 16-bit file to a pixel format. The file is replaced in one piece or not at all.
-    static void ConvertGallery(const std::string& path, int32_t pixelFormat);
+    static void ConvertGallery(const std::string& path, std::int32_t pixelFormat);
 
     // Names
     static std::string KeyFromPath(const std::string& path, bool keepFolders);

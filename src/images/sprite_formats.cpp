@@ -7,24 +7,24 @@
 #include "images/pixel.h"
 #include "platform/paths.h"
 
-void ReadImageHeader(std::span<const uint8_t> file, size_t at, Bitmap& image) {
-    image.offset = ReadNumber<uint32_t>(file, at);
-    image.width = ReadNumber<uint16_t>(file, at + 4);
-    image.height = ReadNumber<uint16_t>(file, at + 6);
+void ReadImageHeader(std::span<const std::uint8_t> file, std::size_t at, Bitmap& image) {
+    image.offset = ReadNumber<std::uint32_t>(file, at);
+    image.width = ReadNumber<std::uint16_t>(file, at + 4);
+    image.height = ReadNumber<std::uint16_t>(file, at + 6);
 }
 
-std::span<const uint8_t> FindPNGStream(std::span<const uint8_t> file, uint32_t offset,
-                                       size_t nextOffset) {
+std::span<const std::uint8_t> FindPNGStream(std::span<const std::uint8_t> file,
+                                            std::uint32_t offset, std::size_t nextOffset) {
     if (offset >= nextOffset || nextOffset > file.size()) return {};
     return file.subspan(offset, nextOffset - offset);
 }
 
-void CutFrame(const uint16_t* picture, int32_t pictureWidth, int32_t pictureHeight, Point corner,
-              int32_t width, int32_t height, Bitmap& frame) {
-    auto pixels =
-        std::make_unique<uint16_t[]>(static_cast<size_t>(width) * static_cast<size_t>(height));
-    const int32_t columns = std::clamp(pictureWidth - corner.x, 0, width);
-    const int32_t rows = std::clamp(pictureHeight - corner.y, 0, height);
+void CutFrame(const std::uint16_t* picture, std::int32_t pictureWidth, std::int32_t pictureHeight,
+              Point corner, std::int32_t width, std::int32_t height, Bitmap& frame) {
+    auto pixels = std::make_unique<std::uint16_t[]>(static_cast<std::size_t>(width) *
+                                                    static_cast<std::size_t>(height));
+    const std::int32_t columns = std::clamp(pictureWidth - corner.x, 0, width);
+    const std::int32_t rows = std::clamp(pictureHeight - corner.y, 0, height);
     for (ptrdiff_t y = 0; y < rows; ++y) {
         std::copy_n(picture + (corner.y + y) * pictureWidth + corner.x, columns,
                     pixels.get() + y * width);
@@ -35,37 +35,38 @@ void CutFrame(const uint16_t* picture, int32_t pictureWidth, int32_t pictureHeig
 }
 
 bool ReadSheetInfo(const std::string& picture, SheetInfo& info) {
-    const size_t dot = picture.find_last_of('.');
+    const std::size_t dot = picture.find_last_of('.');
     std::string content;
     if (dot == std::string::npos || !ReadWholeFile(picture.substr(0, dot + 1) + "hed", content) ||
         content.size() < 12) {
         return false;
     }
     const auto bytes = AsBytes(content);
-    info = {ReadNumber<uint32_t>(bytes, 0), ReadNumber<uint32_t>(bytes, 4),
-            ReadNumber<uint32_t>(bytes, 8)};
+    info = {ReadNumber<std::uint32_t>(bytes, 0), ReadNumber<std::uint32_t>(bytes, 4),
+            ReadNumber<std::uint32_t>(bytes, 8)};
     return true;
 }
 
-std::vector<uint8_t> EncodeSpriteFile(uint32_t flags, std::span<Bitmap* const> images) {
+std::vector<std::uint8_t> EncodeSpriteFile(std::uint32_t flags, std::span<Bitmap* const> images) {
     const bool runs = flags & ImagesAreRuns;
-    std::vector<uint8_t> headers, pixels;
-    size_t headerSize = SpriteHeaderSize;
+    std::vector<std::uint8_t> headers, pixels;
+    std::size_t headerSize = SpriteHeaderSize;
     for (const Bitmap* image : images) {
         headerSize += ImageHeaderSize;
-        if (runs && image->height > 1) headerSize += 4 * (static_cast<size_t>(image->height) - 1);
+        if (runs && image->height > 1)
+            headerSize += 4 * (static_cast<std::size_t>(image->height) - 1);
     }
     AppendNumber(headers, flags);
-    AppendNumber(headers, static_cast<uint16_t>(images.size()));
-    const auto append = [&](const uint16_t* words, size_t count) {
-        const auto* first = reinterpret_cast<const uint8_t*>(words);
+    AppendNumber(headers, static_cast<std::uint16_t>(images.size()));
+    const auto append = [&](const std::uint16_t* words, std::size_t count) {
+        const auto* first = reinterpret_cast<const std::uint8_t*>(words);
         pixels.insert(pixels.end(), first, first + count * 2);
     };
     for (Bitmap* image : images) {
-        const auto offset = static_cast<uint32_t>(headerSize + pixels.size());
+        const auto offset = static_cast<std::uint32_t>(headerSize + pixels.size());
         AppendNumber(headers, offset);
-        AppendNumber(headers, static_cast<uint16_t>(image->width));
-        AppendNumber(headers, static_cast<uint16_t>(image->height));
+        AppendNumber(headers, static_cast<std::uint16_t>(image->width));
+        AppendNumber(headers, static_cast<std::uint16_t>(image->height));
         if (runs) {
             CompressedBitmap packed;
             if (dynamic_cast<CompressedBitmap*>(image)) {
@@ -76,18 +77,18 @@ std::vector<uint8_t> EncodeSpriteFile(uint32_t flags, std::span<Bitmap* const> i
                 return {};
             }
             const auto& rows = packed.GetRuns();
-            for (size_t row = 1; row < rows.rowStarts.size(); ++row) {
+            for (std::size_t row = 1; row < rows.rowStarts.size(); ++row) {
                 AppendNumber(headers, offset + rows.rowStarts[row] * 2);
             }
             append(rows.words.data(), rows.words.size());
         } else {
             if (!image->GetPixels()) return {};
-            append(image->GetPixels(),
-                   static_cast<size_t>(image->width) * static_cast<size_t>(image->height));
+            append(image->GetPixels(), static_cast<std::size_t>(image->width) *
+                                           static_cast<std::size_t>(image->height));
         }
     }
-    if (images.size() > std::numeric_limits<uint16_t>::max() ||
-        headerSize + pixels.size() > std::numeric_limits<uint32_t>::max()) {
+    if (images.size() > std::numeric_limits<std::uint16_t>::max() ||
+        headerSize + pixels.size() > std::numeric_limits<std::uint32_t>::max()) {
         return {};
     }
     headers.insert(headers.end(), pixels.begin(), pixels.end());
@@ -100,75 +101,77 @@ namespace {
 class WordConverter {
 public:
     // Leaves the headers alone, which some images' offsets wrongly point into.
-    WordConverter(std::span<uint8_t> file, size_t headersEnd, bool to555)
+    WordConverter(std::span<std::uint8_t> file, std::size_t headersEnd, bool to555)
         : file(file), to555(to555), seen(file.size() / 2) {
         std::fill_n(seen.begin(), std::min(headersEnd / 2, seen.size()), true);
     }
 
     // False when the words were not all there.
-    bool ConvertPixels(size_t at, size_t count) {
-        const size_t first = at / 2, end = first + count;
+    bool ConvertPixels(std::size_t at, std::size_t count) {
+        const std::size_t first = at / 2, end = first + count;
         if (at % 2 != 0 || first > seen.size() || count > seen.size() - first) return false;
-        for (size_t word = first; word < end; ++word) {
+        for (std::size_t word = first; word < end; ++word) {
             if (seen[word]) continue;
             seen[word] = true;
-            const auto pixel = ReadNumber<uint16_t>(file, word * 2);
-            const uint16_t changed = to555 ? Convert565To555(pixel) : Convert555To565(pixel);
+            const auto pixel = ReadNumber<std::uint16_t>(file, word * 2);
+            const std::uint16_t changed = to555 ? Convert565To555(pixel) : Convert555To565(pixel);
             std::memcpy(file.data() + word * 2, &changed, 2);
         }
         return true;
     }
 
     // Follows the runs of a row, up to its end or to a tag that was followed before.
-    void ConvertRow(size_t at) {
+    void ConvertRow(std::size_t at) {
         while (at % 2 == 0 && at + 2 <= file.size() && !seen[at / 2]) {
             seen[at / 2] = true;
-            const auto tag = ReadNumber<uint16_t>(file, at);
+            const auto tag = ReadNumber<std::uint16_t>(file, at);
             at += 2;
             if (tag == 0) return;
             if (tag % 2 == 0) continue;
             if (!ConvertPixels(at, tag / 2)) return;
-            at += size_t{tag} / 2 * 2;
+            at += std::size_t{tag} / 2 * 2;
         }
     }
 
 private:
-    std::span<uint8_t> file;
+    std::span<std::uint8_t> file;
     bool to555;
     std::vector<bool> seen;
 };
 
 }  // namespace
 
-void ConvertSpriteFile(std::span<uint8_t> file, bool isBackground) {
-    const size_t table = isBackground ? BackgroundHeaderSize : SpriteHeaderSize;
+void ConvertSpriteFile(std::span<std::uint8_t> file, bool isBackground) {
+    const std::size_t table = isBackground ? BackgroundHeaderSize : SpriteHeaderSize;
     if (file.size() < table) return;
-    const auto flags = ReadNumber<uint32_t>(file, 0);
+    const auto flags = ReadNumber<std::uint32_t>(file, 0);
     if (flags & ImagesArePNG) return;
     const bool runs = flags & ImagesAreRuns && !isBackground;
-    std::vector<std::pair<size_t, size_t>> stretches;  // of plain pixels: where, and how many
-    std::vector<size_t> rows;                          // of runs
-    size_t at = table;
-    for (int count = ReadNumber<uint16_t>(file, table - 2);
+    std::vector<std::pair<std::size_t, std::size_t>>
+        stretches;                  // of plain pixels: where, and how many
+    std::vector<std::size_t> rows;  // of runs
+    std::size_t at = table;
+    for (int count = ReadNumber<std::uint16_t>(file, table - 2);
          count > 0 && file.size() - at >= ImageHeaderSize; --count) {
         Bitmap image;
         ReadImageHeader(file, at, image);
         at += ImageHeaderSize;
         if (!runs) {
-            const auto area = static_cast<size_t>(image.width) * static_cast<size_t>(image.height);
+            const auto area =
+                static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.height);
             stretches.emplace_back(image.offset, area);
             continue;
         }
         rows.push_back(image.offset);
-        for (int32_t row = 1; row < image.height && file.size() - at >= 4; ++row, at += 4) {
-            rows.push_back(ReadNumber<uint32_t>(file, at));
+        for (std::int32_t row = 1; row < image.height && file.size() - at >= 4; ++row, at += 4) {
+            rows.push_back(ReadNumber<std::uint32_t>(file, at));
         }
     }
     WordConverter converter(file, at, flags & PixelsAre565);
-    for (const size_t row : rows)
+    for (const std::size_t row : rows)
         converter.ConvertRow(row);
     // Mapped files are read as if their images were packed, whatever their headers say.
-    for (size_t packed = at; const auto& [offset, area] : stretches) {
+    for (std::size_t packed = at; const auto& [offset, area] : stretches) {
         converter.ConvertPixels(packed, area);
         converter.ConvertPixels(offset, area);
         packed += area * 2;

@@ -7,25 +7,26 @@
 
 namespace {
 
-constexpr size_t TableSize = 65536;
+constexpr std::size_t TableSize = 65536;
 
 // One entry for each colour of the format, whose green has 6 bits or 5. The tint is a copy because
 // the compiler then knows that the table doesn't overlap it, and turns many colours at once.
 template <bool Is565, bool Forwards>
-void FillTable(TintParams tint, std::vector<uint16_t>& table) {
-    uint16_t blues[32];
-    for (int32_t b = 0; b < 32; ++b)
+void FillTable(TintParams tint, std::vector<std::uint16_t>& table) {
+    std::uint16_t blues[32];
+    for (std::int32_t b = 0; b < 32; ++b)
         blues[b] = ShiftChannel(Widen5(b), tint.blueOffset);
-    uint16_t* entry = table.data();
-    for (int32_t r = 0; r < 32; ++r) {
-        const uint16_t red = ShiftChannel(Widen5(r), tint.redOffset);
-        for (int32_t g = 0; g < (Is565 ? 64 : 32); ++g, entry += 32) {
-            const uint16_t green = ShiftChannel(Is565 ? Widen6(g) : Widen5(g), tint.greenOffset);
-            for (int32_t b = 0; b < 32; ++b) {
+    std::uint16_t* entry = table.data();
+    for (std::int32_t r = 0; r < 32; ++r) {
+        const std::uint16_t red = ShiftChannel(Widen5(r), tint.redOffset);
+        for (std::int32_t g = 0; g < (Is565 ? 64 : 32); ++g, entry += 32) {
+            const std::uint16_t green =
+                ShiftChannel(Is565 ? Widen6(g) : Widen5(g), tint.greenOffset);
+            for (std::int32_t b = 0; b < 32; ++b) {
                 const Colour c = TurnColour<Forwards>(tint, red, green, blues[b]);
-                const uint16_t packed =
+                const std::uint16_t packed =
                     Is565 ? PackRGB565(c.red, c.green, c.blue) : PackRGB555(c.red, c.green, c.blue);
-                entry[b] = std::max<uint16_t>(packed, 1);
+                entry[b] = std::max<std::uint16_t>(packed, 1);
             }
         }
     }
@@ -33,8 +34,8 @@ void FillTable(TintParams tint, std::vector<uint16_t>& table) {
 
 }  // namespace
 
-void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8_t rotation,
-                                 uint8_t swap) {
+void TintManager::BuildTintTable(std::int16_t red, std::int16_t green, std::int16_t blue,
+                                 std::uint8_t rotation, std::uint8_t swap) {
     const TintParams wanted = MakeTintParams(red, green, blue, rotation, swap);
     if (wanted == params) return;
     params = wanted;
@@ -42,7 +43,7 @@ void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8
     // The entries that a format of 15 bits doesn't reach stay as they are.
     if (table.empty() || params.IsNeutral()) {
         table.resize(TableSize);
-        std::iota(table.begin(), table.end(), uint16_t{0});
+        std::iota(table.begin(), table.end(), std::uint16_t{0});
     }
     if (params.IsNeutral()) return;
     const bool forwards = params.rotation >= 128;
@@ -56,22 +57,23 @@ void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8
 
 template <class Record>
 void TintManager::Describe(Record& r) {
-    int32_t layout = 1;
+    std::int32_t layout = 1;
     r.Int(layout);
     if constexpr (Record::Reading()) {
         // The second layout also held the table, which follows from the five values.
         if (layout == 2) {
-            uint8_t skipped = 0;
-            for (int32_t left = r.Archive().ReadCount(4 * TableSize); left > 0; --left) {
+            std::uint8_t skipped = 0;
+            for (std::int32_t left = r.Archive().ReadCount(4 * TableSize); left > 0; --left) {
                 r.Archive().ReadBytes(&skipped, 1);
             }
         } else if (layout != 1) {
             throw VivarionsArchive::Exception("Unknown tint layout in archive");
         }
     }
-    uint8_t red = static_cast<uint8_t>(params.red), green = static_cast<uint8_t>(params.green),
-            blue = static_cast<uint8_t>(params.blue), rotation = params.rotation,
-            swap = params.swap;
+    std::uint8_t red = static_cast<std::uint8_t>(params.red),
+                 green = static_cast<std::uint8_t>(params.green),
+                 blue = static_cast<std::uint8_t>(params.blue), rotation = params.rotation,
+                 swap = params.swap;
     r.Byte(red);
     r.Byte(green);
     r.Byte(blue);

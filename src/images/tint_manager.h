@@ -13,14 +13,15 @@ class TintManager : public PersistentObject {
 public:
     PERSISTENT_MEMBERS(TintManager)
 
-    void BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8_t rotation, uint8_t swap);
+    void BuildTintTable(std::int16_t red, std::int16_t green, std::int16_t blue,
+                        std::uint8_t rotation, std::uint8_t swap);
     const TintParams& GetParams() const { return params; }
     bool IsNeutral() const { return params.IsNeutral(); }
     // Empty, which leaves pixels as they are, or 65536 entries. 0 stays 0, and nothing else
     // becomes it.
-    const std::vector<uint16_t>& GetTable() const { return table; }
+    const std::vector<std::uint16_t>& GetTable() const { return table; }
 
 private:
     TintParams params;
-    std::vector<uint16_t> table;
+    std::vector<std::uint16_t> table;
 };

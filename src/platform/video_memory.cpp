@@ -5,9 +5,9 @@
 
 namespace {
 
-uint64_t ReadNumber(const std::filesystem::path& path) {
+std::uint64_t ReadNumber(const std::filesystem::path& path) {
     std::ifstream file(path);
-    uint64_t number = 0;
+    std::uint64_t number = 0;
     file >> number;
     return file ? number : 0;
 }
@@ -23,7 +23,7 @@ VideoMemory VideoMemory::Query() {
         const std::string name = entry.path().filename();
         // Connectors are named after their card: "card0-HDMI-A-1".
         if (!name.starts_with("card") || name.find('-') != std::string::npos) continue;
-        const uint64_t capacity = ReadNumber(device / "mem_info_vram_total");
+        const std::uint64_t capacity = ReadNumber(device / "mem_info_vram_total");
         if (capacity == 0) continue;
         ++cards;
         if (capacity <= memory.capacity) continue;

@@ -4,9 +4,9 @@
 
 // The memory of the graphics card, in bytes; 0 where the system doesn't tell.
 struct VideoMemory {
-    uint64_t capacity = 0;
-    uint64_t budget = 0;
-    uint64_t usage = 0;
+    std::uint64_t capacity = 0;
+    std::uint64_t budget = 0;
+    std::uint64_t usage = 0;
     bool exact = false;    // it is the card that draws, not a guess
     bool unified = false;  // it is the system's own memory
 

@@ -112,18 +112,6 @@ public:
     [[noreturn]] static void ThrowRunError(RunError error, const Arguments&... arguments) {
         throw VEXOMachineRunError(FormatText(RunErrorText(error), arguments...));
     }
-    // Until the last numbers have got their names.
-    static std::string RunErrorText(int number) {
-        return RunErrorText(static_cast<RunError>(number));
-    }
-    template <class... Arguments>
-    [[noreturn]] static void ThrowRunError(int number, const Arguments&... arguments) {
-        ThrowRunError(static_cast<RunError>(number), arguments...);
-    }
-    template <class... Arguments>
-    [[noreturn]] static void ThrowInvalidAgentHandle(int number, const Arguments&... arguments) {
-        ThrowInvalidAgentHandle(static_cast<RunError>(number), arguments...);
-    }
     template <class... Arguments>
     [[noreturn]] static void ThrowInvalidAgentHandle(RunError error,
                                                      const Arguments&... arguments) {

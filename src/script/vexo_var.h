@@ -1,8 +1,10 @@
 #pragma once
 
+#include <cassert>
 #include <compare>
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "agents/agent_handle.h"
@@ -78,12 +80,23 @@ public:
         return kind == Kind::Integer && !stale ? integer : ConvertToInteger();
     }
     float GetFloat() const { return kind == Kind::Float && !stale ? real : ConvertToFloat(); }
-    const std::string& GetString() const { return *text; }  // of a blob too
-    std::string& GetString() { return *text; }
-    AgentHandle GetAgent() const { return agent; }  // null when the agent is dying
-    const AgentHandle& GetAgentHandle() const { return agent; }
-    Sequence& GetList() { return *list; }
-    const Sequence& GetList() const { return *list; }
+    // Of a blob too.
+    const std::string& GetString() const {
+        assert(GetKind() == Kind::String || GetKind() == Kind::Blob);
+        return *text;
+    }
+    std::string& GetString() { return const_cast<std::string&>(std::as_const(*this).GetString()); }
+    // Null when the agent is dying.
+    AgentHandle GetAgent() const { return GetAgentHandle(); }
+    const AgentHandle& GetAgentHandle() const {
+        assert(GetKind() == Kind::Agent);
+        return agent;
+    }
+    const Sequence& GetList() const {
+        assert(GetKind() == Kind::List);
+        return *list;
+    }
+    Sequence& GetList() { return const_cast<Sequence&>(std::as_const(*this).GetList()); }
 
     // Storing clears the stale mark. A velocity stays bound and takes numbers only.
     void SetInteger(std::int32_t value) {

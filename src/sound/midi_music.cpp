@@ -21,7 +21,7 @@ struct State {
     std::int32_t volume = 100;
     bool muted = false;
 
-    float GetGain() const { return static_cast<float>(volume) / 100; }
+    float GetGain() const { return static_cast<float>(volume) / 100 / SoundManager::GetHeadroom(); }
     void RememberPosition() {
         if (!file.empty()) positions[file] = player ? player->GetPosition() : 0;
     }

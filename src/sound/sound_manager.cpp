@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr float headroom = 1024;  // as many full sounds fit into the mix
-
 // Hundredths of a decibel as a factor
 float ToGain(std::int32_t volume) {
     if (volume <= SoundManager::silent) return 0;
@@ -79,14 +77,13 @@ void SoundManager::OpenDevice() {
         throw SoundException("Sound initialisation failed (Game will run silently)", 128);
     }
     if (SDL_SetAudioPostmixCallback(device, PostMixLimiter, nullptr)) {
-        SDL_SetAudioDeviceGain(device, 1 / headroom);
+        headroom = 1024;
     } else {
         std::cerr << "SDL_SetAudioPostmixCallback failed: " << SDL_GetError() << std::endl;
     }
 }
 
-// Many loud sounds together are bent instead of cut off, which would crackle. SDL cuts off what is
-// above 1 with every stream that it adds, so they are added softly and made loud again here.
+// Many loud sounds together are bent instead of cut off, which would crackle.
 void SoundManager::PostMixLimiter(void*, const SDL_AudioSpec*, float* samples, int size) {
     PrepareAudioThread();
     constexpr float limit = 0.98f, room = 0.015f;
@@ -168,7 +165,6 @@ SoundHandle SoundManager::PlayOnFreeChannel(SoundWave& wave, const SoundStart& h
     ++wave.users;
     wave.idleUpdates = 0;
     channel->how = how;
-    channel->pan = how.pan;
     channel->finished = IsHurried();
     if (!IsHurried() && !StartChannelStream(*channel)) {
         ReleaseChannel(*channel);
@@ -200,25 +196,17 @@ bool SoundManager::StartChannelStream(Channel& channel) {
     if (!channel.stream) return false;
     channel.position = channel.how.startFrame;
     channel.finished = false;
-    ApplyChannelGain(channel, true);
+    ApplyChannelGain(channel);
     SDL_SetAudioStreamGetCallback(channel.stream, StreamCallback, &channel);
     if (SDL_BindAudioStream(device, channel.stream)) return true;
     SDL_DestroyAudioStream(std::exchange(channel.stream, nullptr));
     return false;
 }
 
-// Asking SDL takes longer than finding out that nothing has changed.
-void SoundManager::ApplyChannelGain(Channel& channel, bool isNew) {
-    if (!channel.stream ||
-        (!isNew && channel.gainVolume == channel.how.volume && channel.gainMaster == master)) {
-        return;
-    }
-    if (!SDL_SetAudioStreamGain(channel.stream,
-                                ToGain(channel.how.volume) * ToMasterGain(master))) {
-        return;
-    }
-    channel.gainVolume = channel.how.volume;
-    channel.gainMaster = master;
+void SoundManager::ApplyChannelGain(Channel& channel) {
+    const float gain = ToGain(channel.how.volume) * ToMasterGain(master) / headroom;
+    channel.left = gain * ToGain(-channel.how.pan);
+    channel.right = gain * ToGain(channel.how.pan);
 }
 
 // Where the stream ends, the audio thread has let go of the channel.
@@ -237,20 +225,16 @@ void SoundManager::StreamCallback(void* data, SDL_AudioStream* stream, int wante
     if (frames.empty()) channel.finished = true;
     if (channel.finished) return;
 
-    const std::int32_t pan = channel.pan;
-    const float left = ToGain(-pan);
-    const float right = ToGain(pan);
-    std::array<SoundWave::Frame, 1024> panned;
+    const float left = channel.left;
+    const float right = channel.right;
+    std::array<SoundWave::Frame, 1024> heard;
     while (wanted > 0) {
-        const std::size_t count = std::min(frames.size() - channel.position, panned.size());
-        const SoundWave::Frame* source = frames.data() + channel.position;
-        if (pan != 0) {
-            for (std::size_t i = 0; i < count; ++i)
-                panned[i] = {source[i].left * left, source[i].right * right};
-            source = panned.data();
-        }
+        const std::size_t count = std::min(frames.size() - channel.position, heard.size());
+        const SoundWave::Frame* const source = frames.data() + channel.position;
+        for (std::size_t i = 0; i < count; ++i)
+            heard[i] = {source[i].left * left, source[i].right * right};
         const int size = static_cast<int>(count * sizeof(SoundWave::Frame));
-        if (!SDL_PutAudioStreamData(stream, source, size)) return;
+        if (!SDL_PutAudioStreamData(stream, heard.data(), size)) return;
         wanted -= size;
         channel.position += static_cast<std::uint32_t>(count);
         if (channel.position < frames.size()) continue;
@@ -278,7 +262,7 @@ void SoundManager::SetChannelVolume(SoundHandle handle, std::int32_t loudness, s
     Channel* const channel = Find(handle);
     if (!channel) return;
     channel->how.volume = loudness;
-    channel->pan = pan;
+    channel->how.pan = pan;
     ApplyChannelGain(*channel);
 }
 

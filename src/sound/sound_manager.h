@@ -53,6 +53,9 @@ public:
     SoundManager(const SoundManager&) = delete;
     SoundManager& operator=(const SoundManager&) = delete;
     static SDL_AudioDeviceID GetDevice() { return device; }
+    // SDL cuts off what is above 1 with every stream that it adds to the mix. So all streams are
+    // this much softer, and the mix is made loud again.
+    static float GetHeadroom() { return headroom; }
 
     // ---- Samples --------------------------------------------------------------------------------
 
@@ -93,11 +96,8 @@ private:
         SoundStart how;
         std::int32_t fadeStep = 0;
         std::uint32_t generation = 0;
-        // What the stream's gain was last set for
-        std::int32_t gainVolume = 0;
-        std::int32_t gainMaster = 0;
         // Shared with the audio thread, which alone moves the position once it has the stream
-        std::atomic<std::int32_t> pan = 0;
+        std::atomic<float> left = 0, right = 0;  // how loud it is on each side
         std::atomic<bool> finished = false;
         std::uint32_t position = 0;
 
@@ -121,13 +121,14 @@ private:
     const Channel* Find(SoundHandle handle) const;
     Channel* FindFreeChannel(const SoundStart& how);
     bool StartChannelStream(Channel& channel);
-    void ApplyChannelGain(Channel& channel, bool isNew = false);
+    void ApplyChannelGain(Channel& channel);
     void ReleaseChannel(Channel& channel);
     void PlayDelayedSounds();
     void UpdateChannel(Channel& channel);
 
     static inline SDL_AudioDeviceID device = 0;
     static inline int managerCount = 0;
+    static inline float headroom = 1;
 
     std::array<Channel, channelCount> channels;
     std::vector<DelayedSound> delayedSounds;

@@ -16,19 +16,19 @@ struct Handler {
 Handler FindHandler(std::int32_t number) {
     switch (number) {
         case WorldMessage::activate1:
-            return {&Agent::HandleActivate1, 1};
+            return {&Agent::HandleActivate1, Permission::activate1};
         case WorldMessage::activate2:
-            return {&Agent::HandleActivate2, 2};
+            return {&Agent::HandleActivate2, Permission::activate2};
         case WorldMessage::deactivate:
-            return {&Agent::HandleDeactivate, 4};
+            return {&Agent::HandleDeactivate, Permission::deactivate};
         case WorldMessage::hit:
-            return {&Agent::HandleHit, 8};
+            return {&Agent::HandleHit, Permission::hit};
         case WorldMessage::pickUp:
-            return {&Agent::HandlePickUp, 32};
+            return {&Agent::HandlePickUp, Permission::pickUp};
         case WorldMessage::drop:
             return {&Agent::HandleDrop, 0};
         case WorldMessage::eat:
-            return {&Agent::HandleEat, 16};
+            return {&Agent::HandleEat, Permission::eat};
         case WorldMessage::startHoldingHands:
             return {&Agent::HandleStartHoldHands, 0};
         case WorldMessage::stopHoldingHands:

@@ -15,7 +15,8 @@ class StarterGame : public RunningGame {
 public:
     StarterGame() {
         const std::filesystem::path content = SourceFolder() + "/content/starter";
-        for (const char* part : {"Backgrounds", "Bootstrap", "Images", "Sounds", "user.cfg"}) {
+        for (const char* part : {"Backgrounds", "Body Data", "Bootstrap", "Genetics", "Images",
+                                 "Sounds", "user.cfg"}) {
             std::filesystem::copy(content / part, Path(part),
                                   std::filesystem::copy_options::recursive |
                                       std::filesystem::copy_options::overwrite_existing);

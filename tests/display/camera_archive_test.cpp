@@ -16,7 +16,7 @@ class SavedCameraTest : public DisplayTest {
 protected:
     void SetUp() override {
         DisplayTest::SetUp();
-        WriteBackground("hall", 16, std::vector<uint16_t>(16 * 8, blue565));
+        WriteBackground("hall", 16, std::vector<std::uint16_t>(16 * 8, blue565));
         world = std::make_unique<World>();
         Map& map = world->GetMap();
         map.SetSize(9000, 9000, 500);

@@ -15,7 +15,7 @@ protected:
         DisplayTest::SetUp();
         WriteBackground("ring", 8,
                         {red565, green565, red565, green565, red565, green565, red565, green565});
-        WriteBackground("hall", 16, std::vector<uint16_t>(16 * 8, blue565));
+        WriteBackground("hall", 16, std::vector<std::uint16_t>(16 * 8, blue565));
         map.SetSize(10000, 5000, 500);
         ring = map.AddMetaRoom(1000, 0, 1000, 129, "ring");
         hall = map.AddMetaRoom(4000, 1000, 2000, 1000, "hall");

@@ -20,15 +20,15 @@ protected:
     void SetUp() override {
         DisplayTest::SetUp();
         DirectoryManager::SetCurrentWorld("Test");
-        WriteBackground("red", 16, std::vector<uint16_t>(16 * 8, red565));
-        WriteBackground("blue", 16, std::vector<uint16_t>(16 * 8, blue565));
+        WriteBackground("red", 16, std::vector<std::uint16_t>(16 * 8, red565));
+        WriteBackground("blue", 16, std::vector<std::uint16_t>(16 * 8, blue565));
         world = std::make_unique<World>();
         CheckScripts({{"mapd 10000 10000 outv addm 0 0 2000 1000 \"red\" outv addm 3000 3000 2000 "
                        "1000 \"blue\" outv addr 0 0 2000 0 0 1000 1000",
                        "010"},
                       {"meta 0 100 100 0", ""}});
         std::string picture;
-        for (const uint16_t word : {1, 0, 1, 14, 0, 20, 10}) {
+        for (const std::uint16_t word : {1, 0, 1, 14, 0, 20, 10}) {
             Append(picture, word);
         }
         for (int i = 0; i < 200; ++i) {
@@ -52,7 +52,7 @@ protected:
         DisplayTest::TearDown();
     }
 
-    static void Append(std::string& bytes, uint16_t word) {
+    static void Append(std::string& bytes, std::uint16_t word) {
         bytes.push_back(static_cast<char>(word & 0xFF));
         bytes.push_back(static_cast<char>(word >> 8));
     }
@@ -133,7 +133,7 @@ TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
         Bitmap& photograph = *gallery->GetBitmap(0);
         ASSERT_EQ(photograph.width, 40);
         ASSERT_EQ(photograph.height, 20);
-        Picture picture = {std::vector<uint32_t>(800), 40, 20};
+        Picture picture = {std::vector<std::uint32_t>(800), 40, 20};
         ASSERT_TRUE(photograph.GetRGBA(picture.pixels.data()));
         EXPECT_EQ(Sketch(picture, {8, 4, 13, 6}), "rrrrr\nrrggg\n");
         EXPECT_EQ(Sketch(picture, {28, 14, 32, 16}), "ggrr\nrrrr\n");

@@ -55,7 +55,7 @@ TEST(DisplayEngine, DrawsIntoBitmaps) {
     const auto wide = std::make_unique<Bitmap>();
     wide->width = 2;
     wide->height = 1;
-    auto pixels = std::make_unique<uint32_t[]>(2);
+    auto pixels = std::make_unique<std::uint32_t[]>(2);
     pixels[0] = 0x7F0000FF;
     pixels[1] = black;
     wide->SetDecodedPixels(std::move(pixels));
@@ -97,8 +97,9 @@ TEST_F(DisplayTest, UploadsWhatHasChanged) {
     // More tints than a bitmap keeps textures for.
     sprite.tintOn = true;
     for (int round = 0; round < 2; ++round) {
-        for (int16_t tint = 0; tint < 10; ++tint) {
-            sprite.tint = MakeTintParams(static_cast<int16_t>(138 + tint * 10), 128, 128, 128, 128);
+        for (std::int16_t tint = 0; tint < 10; ++tint) {
+            sprite.tint =
+                MakeTintParams(static_cast<std::int16_t>(138 + tint * 10), 128, 128, 128, 128);
             EXPECT_EQ(RenderWindow().At(5, 5), PackRGBA(TintColour(sprite.tint, {0, 255, 0})));
         }
     }
@@ -129,13 +130,13 @@ TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
 
 TEST_F(DisplayTest, PlaysEveryTransitionToTheNewView) {
     appState.screenTransitionTime = 1;
-    WriteBackground("old", 7, std::vector<uint16_t>(35, red565));
-    WriteBackground("new", 7, std::vector<uint16_t>(35, blue565));
+    WriteBackground("old", 7, std::vector<std::uint16_t>(35, red565));
+    WriteBackground("new", 7, std::vector<std::uint16_t>(35, blue565));
     for (int transition = 1; transition <= 6; ++transition) {
         Camera().MoveToMetaRoomWithTransition("old", {0, 0, 896, 640}, 9, 9, 0, false);
         Camera().UpdateView(false);
         Engine().CaptureTransitionFrame();
-        const uint64_t before = Engine().GetPresentedFrameCount();
+        const std::uint64_t before = Engine().GetPresentedFrameCount();
         Camera().MoveToMetaRoomWithTransition("new", {0, 0, 896, 640}, 9, 9, transition, false);
         // There is no gallery for the second one: the new view is simply there.
         EXPECT_GE(Engine().GetPresentedFrameCount() - before, transition == 2 ? 1u : 2u);
@@ -158,7 +159,7 @@ TEST_F(DisplayTest, ShowsProgressWhileNothingElseIsDrawn) {
     Engine().BeginProgress(10);
     EXPECT_TRUE(Engine().IsProgressShown());
     const auto presented = [this] { return Engine().GetPresentedFrameCount(); };
-    uint64_t before = presented();
+    std::uint64_t before = presented();
     Engine().AdvanceProgress(1);
     EXPECT_EQ(presented(), before + 1);
     Engine().AdvanceProgress(1);

@@ -18,18 +18,18 @@
 #include "images/pixel.h"
 #include "support/game_folder.h"
 
-constexpr uint16_t red565 = 0xF800, green565 = 0x07E0, blue565 = 0x001F;
-constexpr uint32_t red = 0xFF0000FF, green = 0xFF00FF00, blue = 0xFFFF0000, black = 0xFF000000;
+constexpr std::uint16_t red565 = 0xF800, green565 = 0x07E0, blue565 = 0x001F;
+constexpr std::uint32_t red = 0xFF0000FF, green = 0xFF00FF00, blue = 0xFFFF0000, black = 0xFF000000;
 
 // What somebody would see.
 struct Picture {
-    std::vector<uint32_t> pixels;
+    std::vector<std::uint32_t> pixels;
     int width = 0;
     int height = 0;
 
-    uint32_t At(int x, int y) const {
-        return pixels.at(static_cast<size_t>(y) * static_cast<size_t>(width) +
-                         static_cast<size_t>(x));
+    std::uint32_t At(int x, int y) const {
+        return pixels.at(static_cast<std::size_t>(y) * static_cast<std::size_t>(width) +
+                         static_cast<std::size_t>(x));
     }
 };
 
@@ -64,8 +64,8 @@ inline std::string Sketch(const Picture& picture, const Rect& part) {
 }
 
 inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height,
-                                          const std::vector<uint16_t>& pixels) {
-    auto own = std::make_unique<uint16_t[]>(pixels.size());
+                                          const std::vector<std::uint16_t>& pixels) {
+    auto own = std::make_unique<std::uint16_t[]>(pixels.size());
     std::copy(pixels.begin(), pixels.end(), own.get());
     auto bitmap = std::make_unique<Bitmap>();
     bitmap->width = width;
@@ -74,9 +74,9 @@ inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height,
     return bitmap;
 }
 
-inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height, uint16_t colour) {
+inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height, std::uint16_t colour) {
     return MakeBitmap(width, height,
-                      std::vector<uint16_t>(static_cast<size_t>(width * height), colour));
+                      std::vector<std::uint16_t>(static_cast<std::size_t>(width * height), colour));
 }
 
 // A game in a folder of its own, with a window that nobody sees, of 800 x 600 pixels, and a main
@@ -111,28 +111,29 @@ protected:
         Camera().Render(0, false, true);
         const std::string file = folder.Read("window.png");
         Picture picture;
-        uint32_t width = 0, height = 0;
-        const auto pixels =
-            DecodePNG({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, width, height);
+        std::uint32_t width = 0, height = 0;
+        const auto pixels = DecodePNG(
+            {reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}, width, height);
         if (!pixels) return picture;
         picture.width = static_cast<int>(width);
         picture.height = static_cast<int>(height);
-        picture.pixels.assign(pixels.get(), pixels.get() + size_t{width} * height);
+        picture.pixels.assign(pixels.get(), pixels.get() + std::size_t{width} * height);
         return picture;
     }
 
     // A picture of so many tiles, each in one of the colours, column by column.
-    void WriteBackground(const std::string& name, int columns, const std::vector<uint16_t>& tiles) {
-        std::vector<uint16_t> words = {1, 0, static_cast<uint16_t>(columns),
-                                       static_cast<uint16_t>(tiles.size() / columns),
-                                       static_cast<uint16_t>(tiles.size())};
-        constexpr size_t side = 128;
-        size_t offset = 10 + tiles.size() * 8;
-        for (size_t i = 0; i < tiles.size(); ++i, offset += side * side * 2) {
-            words.insert(words.end(), {static_cast<uint16_t>(offset),
-                                       static_cast<uint16_t>(offset >> 16), side, side});
+    void WriteBackground(const std::string& name, int columns,
+                         const std::vector<std::uint16_t>& tiles) {
+        std::vector<std::uint16_t> words = {1, 0, static_cast<std::uint16_t>(columns),
+                                            static_cast<std::uint16_t>(tiles.size() / columns),
+                                            static_cast<std::uint16_t>(tiles.size())};
+        constexpr std::size_t side = 128;
+        std::size_t offset = 10 + tiles.size() * 8;
+        for (std::size_t i = 0; i < tiles.size(); ++i, offset += side * side * 2) {
+            words.insert(words.end(), {static_cast<std::uint16_t>(offset),
+                                       static_cast<std::uint16_t>(offset >> 16), side, side});
         }
-        for (const uint16_t colour : tiles) {
+        for (const std::uint16_t colour : tiles) {
             words.insert(words.end(), side * side, colour);
         }
         folder.Write("Backgrounds/" + name + ".blk",

@@ -34,7 +34,7 @@ TEST(DisplaySettings, TakeWhatMakesSense) {
 }
 
 TEST(FramePacing, GivesUpOnVSyncThatDoesNothing) {
-    constexpr uint64_t refresh = 16'000'000;
+    constexpr std::uint64_t refresh = 16'000'000;
     FramePacing pacing;
     pacing.SetVSync(true);
     for (int i = 0; i < 1000; ++i) {
@@ -49,14 +49,14 @@ TEST(FramePacing, GivesUpOnVSyncThatDoesNothing) {
 }
 
 TEST(FramePacing, MeasuresTheLastSecond) {
-    constexpr uint64_t second = 1'000'000'000;
+    constexpr std::uint64_t second = 1'000'000'000;
     FramePacing pacing;
-    for (uint64_t frame = 1; frame <= 120; ++frame) {
+    for (std::uint64_t frame = 1; frame <= 120; ++frame) {
         pacing.OnPresented(frame * second / 60);
     }
     EXPECT_NEAR(pacing.MeasureFPS(2 * second), 60, 1);
     EXPECT_EQ(pacing.MeasureFPS(4 * second), 0);
-    for (uint64_t frame = 1; frame <= 256; ++frame) {
+    for (std::uint64_t frame = 1; frame <= 256; ++frame) {
         pacing.OnPresented(9 * second + frame * second / 512);
     }
     EXPECT_NEAR(pacing.MeasureFPS(9 * second + second / 2), 512, 3);

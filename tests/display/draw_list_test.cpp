@@ -7,7 +7,7 @@ namespace {
 
 // A sprite of one colour.
 struct Block {
-    Block(int x, int y, int width, int height, uint16_t colour, int plane = 0)
+    Block(int x, int y, int width, int height, std::uint16_t colour, int plane = 0)
         : bitmap(MakeBitmap(width, height, colour)) {
         sprite.layers[0].plain = bitmap.get();
         sprite.plane = plane;

@@ -15,16 +15,16 @@
 
 namespace {
 
-using Frames = std::vector<uint8_t>;
+using Frames = std::vector<std::uint8_t>;
 
 class EntityImageTest : public testing::Test {
 protected:
     EntityImageTest() {
         // Image i is 10 + i wide and 20 high, and solid but for its top-left quarter.
-        for (int32_t i = 0; i < 8; ++i) {
+        for (std::int32_t i = 0; i < 8; ++i) {
             Drawing picture(10 + i, 20, 0xFF0000FF);
-            for (int32_t y = 0; y < 10; ++y) {
-                for (int32_t x = 0; x < 5; ++x)
+            for (std::int32_t y = 0; y < 10; ++y) {
+                for (std::int32_t x = 0; x < 5; ++x)
                     picture.At(x, y) = 0;
             }
             pictures.push_back(picture);
@@ -63,10 +63,10 @@ TEST_F(EntityImageTest, PosesCountFromTheBase) {
     using enum Dialect;
     const struct {
         Dialect dialect;
-        uint32_t first, count, base;
-        int32_t pose;
+        std::uint32_t first, count, base;
+        std::int32_t pose;
         bool baseTaken, poseTaken;
-        int32_t width;  // of the image that is shown in the end
+        std::int32_t width;  // of the image that is shown in the end
     } cases[] = {
         {Standard, 2, 4, 1, 2, true, true, 15},  {Standard, 2, 4, 1, 3, true, false, 12},
         {Standard, 2, 4, 4, 0, false, true, 12}, {Standard, 2, 4, 1, -1, true, false, 12},
@@ -89,9 +89,9 @@ TEST_F(EntityImageTest, PosesCountFromTheBase) {
 TEST_F(EntityImageTest, AnimationsRunAndRepeat) {
     const struct {
         Frames frames;
-        uint8_t rate;
+        std::uint8_t rate;
         bool good;
-        std::vector<int32_t> poses;  // after each tick
+        std::vector<std::int32_t> poses;  // after each tick
     } cases[] = {
         {{1, 2, 255}, 1, true, {1, 2, 1, 2, 1}},
         {{1, 2, 255, 0}, 1, true, {1, 2, 1, 2, 1}},
@@ -111,7 +111,7 @@ TEST_F(EntityImageTest, AnimationsRunAndRepeat) {
         image.SetFrameRate(c.rate);
         image.SetFrameRate(0);
         image.SetAnimation(c.frames);
-        for (const int32_t pose : c.poses) {
+        for (const std::int32_t pose : c.poses) {
             image.StepAnimation();
             EXPECT_EQ(image.GetPose(), pose);
         }
@@ -129,8 +129,8 @@ TEST_F(EntityImageTest, OverlaysLieOnFourLayers) {
     image.SetOverlayGallery(File("hat.s16"), 7);
     image.SetOverlayGallery(File("lost.s16"), 8);
     const struct {
-        uint32_t image;
-        int32_t layer, id;
+        std::uint32_t image;
+        std::int32_t layer, id;
         bool shown;
     } cases[] = {{1, 2, 7, true},   {2, 2, 7, false}, {0, 4, 7, false},
                  {0, -1, 7, false}, {0, 1, 8, false}, {EntityImage::NoImage, 0, 7, false}};
@@ -337,7 +337,7 @@ TEST_F(EntityImageTest, ClonesKeepPixelsOfTheirOwn) {
             EXPECT_EQ(shown->Is32Bit(), version == 66 && file[0] == 'b');
             EXPECT_TRUE(shown->IsTransparentAt(4, 9));
             EXPECT_FALSE(shown->IsTransparentAt(5, 9));
-            std::vector<uint32_t> pixels(13 * 20);
+            std::vector<std::uint32_t> pixels(13 * 20);
             ASSERT_TRUE(shown->GetRGBA(pixels.data()));
             EXPECT_LT(pixels[5] & 0xFFFFFF, 0x101010u);
         }

@@ -9,7 +9,7 @@
 namespace {
 
 struct Dot {
-    Dot(int x, int y, uint16_t colour) : bitmap(MakeBitmap(10, 10, colour)) {
+    Dot(int x, int y, std::uint16_t colour) : bitmap(MakeBitmap(10, 10, colour)) {
         sprite.layers[0].plain = bitmap.get();
         sprite.UpdateBounds({x, y, x + 10, y + 10});
         DrawList::Add(sprite);
@@ -37,12 +37,12 @@ TEST_F(DisplayTest, ShowsAnotherPlaceInsideTheWorld) {
 
     // A photograph: the shy one is not on it, nor is the camera's own picture.
     camera.Refresh();
-    std::vector<uint16_t> pixels;
+    std::vector<std::uint16_t> pixels;
     int width = 0, height = 0;
     ASSERT_TRUE(Engine().ReadRenderTarget16(camera.GetSprite().GetTarget(), pixels, width, height));
     EXPECT_EQ(width, 200);
     EXPECT_EQ(height, 100);
-    const auto at = [&](int x, int y) { return pixels[static_cast<size_t>(y * width + x)]; };
+    const auto at = [&](int x, int y) { return pixels[static_cast<std::size_t>(y * width + x)]; };
     EXPECT_EQ(at(10, 10), red565);
     EXPECT_EQ(at(30, 10), OpaqueBlack565);
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-std::string Number(uint32_t value) {
+std::string Number(std::uint32_t value) {
     std::string bytes;
     for (int shift = 0; shift < 32; shift += 8) {
         bytes.push_back(static_cast<char>(value >> shift & 0xFF));
@@ -22,13 +22,13 @@ struct Section {
     std::string data;
 };
 
-std::string MakePack(const std::vector<Section>& sections, uint32_t container = 1,
-                     uint32_t interface = 1) {
-    const auto count = static_cast<uint32_t>(sections.size());
+std::string MakePack(const std::vector<Section>& sections, std::uint32_t container = 1,
+                     std::uint32_t interface = 1) {
+    const auto count = static_cast<std::uint32_t>(sections.size());
     std::string table, data;
     for (const Section& section : sections) {
-        table += section.tag + Number(24 + count * 12 + static_cast<uint32_t>(data.size())) +
-                 Number(static_cast<uint32_t>(section.data.size()));
+        table += section.tag + Number(24 + count * 12 + static_cast<std::uint32_t>(data.size())) +
+                 Number(static_cast<std::uint32_t>(section.data.size()));
         data += section.data;
     }
     return "QVSHADPK" + Number(container) + Number(interface) + Number(count) + Number(0) + table +

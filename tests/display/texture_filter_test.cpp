@@ -6,10 +6,10 @@
 
 namespace {
 
-using Pixels = std::vector<uint32_t>;
+using Pixels = std::vector<std::uint32_t>;
 using Dithering = TextureFilter::Dithering;
 
-Pixels Checkerboard(int width, int height, uint32_t colour) {
+Pixels Checkerboard(int width, int height, std::uint32_t colour) {
     Pixels pixels;
     for (int i = 0; i < width * height; ++i) {
         pixels.push_back((i / width + i % width) % 2 == 0 ? colour : 0);
@@ -18,10 +18,10 @@ Pixels Checkerboard(int width, int height, uint32_t colour) {
 }
 
 void CopyInto(Pixels& pixels, int width, int left, int top, const Pixels& part, int partWidth) {
-    for (size_t i = 0; i < part.size(); ++i) {
+    for (std::size_t i = 0; i < part.size(); ++i) {
         const int x = left + static_cast<int>(i) % partWidth;
         const int y = top + static_cast<int>(i) / partWidth;
-        pixels[static_cast<size_t>(y * width + x)] = part[i];
+        pixels[static_cast<std::size_t>(y * width + x)] = part[i];
     }
 }
 
@@ -33,10 +33,10 @@ TEST(TextureFilter, TurnsCheckerboardsIntoHalfTransparency) {
     Pixels pixels = Checkerboard(130, 4, PackRGBA({64, 128, 200}));
     const Pixels before = pixels;
     EXPECT_TRUE(filter.Undither(pixels, 130, 4, Dithering::Unknown));
-    const uint32_t half = PackRGBA({89, 185, 255}, 0x80);
+    const std::uint32_t half = PackRGBA({89, 185, 255}, 0x80);
     EXPECT_EQ(pixels[0], before[0]) << "corners have too few neighbours";
     EXPECT_EQ(pixels[129], before[129]);
-    for (size_t i = 1; i < 129; ++i) {
+    for (std::size_t i = 1; i < 129; ++i) {
         EXPECT_EQ(pixels[i], half) << i;
         EXPECT_EQ(pixels[130 + i], half) << i;
     }
@@ -44,7 +44,7 @@ TEST(TextureFilter, TurnsCheckerboardsIntoHalfTransparency) {
 
 TEST(TextureFilter, LeavesPlainFiguresAlone) {
     TextureFilter filter;
-    const uint32_t colour = PackRGBA({200, 100, 50});
+    const std::uint32_t colour = PackRGBA({200, 100, 50});
     const Pixels block = Checkerboard(32, 32, colour);
     Pixels pixels(1024 * 1024);
     CopyInto(pixels, 1024, 64, 64, block, 32);

@@ -26,15 +26,15 @@
 
 namespace {
 
-constexpr int64_t LargestArea = 1 << 16;
+constexpr std::int64_t LargestArea = 1 << 16;
 
 void Use(Gallery& gallery) {
     TintManager tint;
     tint.BuildTintTable(255, 20, 128, 3, 200);
-    for (uint32_t i = 0; i < gallery.GetCount(); ++i) {
+    for (std::uint32_t i = 0; i < gallery.GetCount(); ++i) {
         Bitmap* image = gallery.GetBitmap(i);
-        if (!image || int64_t{image->width} * image->height > LargestArea) continue;
-        std::vector<uint32_t> pixels(static_cast<size_t>(image->width * image->height));
+        if (!image || std::int64_t{image->width} * image->height > LargestArea) continue;
+        std::vector<std::uint32_t> pixels(static_cast<std::size_t>(image->width * image->height));
         image->GetRGBA(pixels.data(), &tint.GetParams());
         image->IsTransparentAt(image->width / 2, image->height / 2);
         if (gallery.IsCompressed()) {
@@ -58,7 +58,7 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
     {"mapped",
      [](const std::string& content) {
          // As in a mapping, the bytes begin at an even address.
-         const std::vector<uint8_t> file(content.begin(), content.end());
+         const std::vector<std::uint8_t> file(content.begin(), content.end());
          Gallery gallery("a.s16", file);
          Use(gallery);
      }},
@@ -85,7 +85,7 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
      [](const std::string& content) {
          const std::string path = WriteFile(".c16", content);
          CreatureGallery creature(path.substr(0, path.rfind('/') + 1), 1, "creature");
-         for (size_t part = 0; part < CreatureGallery::PartCount; ++part)
+         for (std::size_t part = 0; part < CreatureGallery::PartCount; ++part)
              creature.TakePart(part, path, MakeTintParams(255, 20, 128, 3, 200));
          SharedGallery::CreateGallery(creature, path + "x", 1, true);
          if (creature.GetComposite()) Use(*creature.GetComposite());
@@ -107,10 +107,10 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
          if (content.size() < 2) return;
          std::stringstream stream;
          {
-             VivarionsArchive archive(stream, static_cast<uint8_t>(content[0]) % 66 + 1);
+             VivarionsArchive archive(stream, static_cast<std::uint8_t>(content[0]) % 66 + 1);
              archive.WriteBytes(content.data() + 2, content.size() - 2);
          }
-         appState.dialect = static_cast<Dialect>(static_cast<uint8_t>(content[1]) % 3);
+         appState.dialect = static_cast<Dialect>(static_cast<std::uint8_t>(content[1]) % 3);
          VivarionsArchive archive(stream);
          ClonedEntityImage image;
          image.Read(archive);
@@ -120,7 +120,7 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
      }},
     {"convert",
      [](std::string content) {
-         ConvertSpriteFile({reinterpret_cast<uint8_t*>(content.data()), content.size()},
+         ConvertSpriteFile({reinterpret_cast<std::uint8_t*>(content.data()), content.size()},
                            content.size() % 2);
      }},
 };
@@ -133,7 +133,7 @@ extern "C" int LLVMFuzzerInitialize(int*, char***) {
     return 0;
 }
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     static const char* const wanted = getenv("READER");
     if (size == 0) return 0;
     std::string content(reinterpret_cast<const char*>(data), size);

@@ -6,25 +6,25 @@
 namespace {
 
 struct BMP {
-    int32_t width = 2, height = 1;
-    uint16_t bits = 24;
-    uint32_t compression = 0;
-    std::vector<uint32_t> masksOrPalette;
-    std::vector<uint8_t> data;
+    std::int32_t width = 2, height = 1;
+    std::uint16_t bits = 24;
+    std::uint32_t compression = 0;
+    std::vector<std::uint32_t> masksOrPalette;
+    std::vector<std::uint8_t> data;
 
-    std::vector<uint8_t> Encode() const {
-        std::vector<uint8_t> file{'B', 'M'};
-        for (const uint32_t field : {0u, 0u, 0u, 40u})
+    std::vector<std::uint8_t> Encode() const {
+        std::vector<std::uint8_t> file{'B', 'M'};
+        for (const std::uint32_t field : {0u, 0u, 0u, 40u})
             AppendNumber(file, field);
         AppendNumber(file, width);
         AppendNumber(file, height);
-        AppendNumber<uint16_t>(file, 1);
+        AppendNumber<std::uint16_t>(file, 1);
         AppendNumber(file, bits);
-        const auto colours = static_cast<uint32_t>(bits <= 8 ? masksOrPalette.size() : 0);
-        for (const uint32_t field : {compression, 0u, 0u, 0u, colours, 0u}) {
+        const auto colours = static_cast<std::uint32_t>(bits <= 8 ? masksOrPalette.size() : 0);
+        for (const std::uint32_t field : {compression, 0u, 0u, 0u, colours, 0u}) {
             AppendNumber(file, field);
         }
-        for (const uint32_t entry : masksOrPalette)
+        for (const std::uint32_t entry : masksOrPalette)
             AppendNumber(file, entry);
         file.insert(file.end(), data.begin(), data.end());
         return file;
@@ -32,11 +32,11 @@ struct BMP {
 };
 
 TEST(BMPFiles, AreReadInAllTheirKinds) {
-    constexpr uint16_t red = 0xF800, green = 0x07E0, white = 0xFFFF;
-    const std::vector<uint32_t> palette{0, 0xFFFFFF, 0xFF0000, 0x00FF00};
+    constexpr std::uint16_t red = 0xF800, green = 0x07E0, white = 0xFFFF;
+    const std::vector<std::uint32_t> palette{0, 0xFFFFFF, 0xFF0000, 0x00FF00};
     const struct {
         BMP file;
-        std::vector<uint16_t> pixels;  // none: it isn't read
+        std::vector<std::uint16_t> pixels;  // none: it isn't read
     } cases[] = {
         {{2, 1, 24, 0, {}, {0, 0, 255, 0, 255, 0, 0, 0}}, {red, green}},
         // Rows are stored from the bottom up, or with a negative height from the top down.
@@ -68,7 +68,7 @@ TEST(BMPFiles, AreReadInAllTheirKinds) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "case " << &c - cases);
-        int32_t width = 0, height = 0;
+        std::int32_t width = 0, height = 0;
         const auto pixels = DecodeBMP(c.file.Encode(), width, height);
         ASSERT_EQ(pixels != nullptr, !c.pixels.empty());
         if (!pixels) continue;
@@ -83,7 +83,8 @@ TEST(BMPFiles, ImagesAreSavedWithPaddedRows) {
     Bitmap image;
     image.width = 3;
     image.height = 2;
-    image.SetPixels(std::unique_ptr<uint16_t[]>(new uint16_t[6]{0xF800, 0, 0x7E0, 1, 2, 3}));
+    image.SetPixels(
+        std::unique_ptr<std::uint16_t[]>(new std::uint16_t[6]{0xF800, 0, 0x7E0, 1, 2, 3}));
     ASSERT_TRUE(image.SaveAsBMP(folder.Path("a.bmp")));
     const std::string file = folder.Read("a.bmp");
     ASSERT_EQ(file.size(), 54u + 2 * 12);
@@ -100,7 +101,7 @@ TEST(PNGFiles, KeepTheirPixels) {
     const std::string path = folder.Path("a.png");
     ASSERT_TRUE(WritePNGFile32(path, picture.pixels.data(), picture.width, picture.height));
     const std::string file = folder.Read("a.png");
-    uint32_t width = 0, height = 0;
+    std::uint32_t width = 0, height = 0;
     const auto pixels = DecodePNG(AsBytes(file), width, height);
     ASSERT_TRUE(pixels);
     ASSERT_EQ(width, 31u);
@@ -109,7 +110,7 @@ TEST(PNGFiles, KeepTheirPixels) {
 
     EXPECT_FALSE(DecodePNG(AsBytes(file).first(file.size() / 2), width, height));
     EXPECT_FALSE(DecodePNG({}, width, height));
-    const std::vector<uint32_t> wide(16385);
+    const std::vector<std::uint32_t> wide(16385);
     EXPECT_TRUE(EncodePNG(wide.data(), 16385, 1).empty());
     EXPECT_TRUE(EncodePNG(wide.data(), -1, 1).empty());
     const S32Image images[] = {{wide.data(), 5, 5}, {nullptr, 5, 5}};

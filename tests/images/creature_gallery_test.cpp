@@ -9,43 +9,43 @@
 
 namespace {
 
-constexpr int32_t Id = 4711;
+constexpr std::int32_t Id = 4711;
 
 class CreatureGalleryTest : public testing::Test {
 protected:
     ~CreatureGalleryTest() override { SharedGallery::DestroyAll(); }
 
     // Part p has p % 3 + 1 pictures, each of its own size.
-    static std::vector<Drawing> DrawPart(int32_t p) {
+    static std::vector<Drawing> DrawPart(std::int32_t p) {
         std::vector<Drawing> pictures;
-        for (int32_t i = 0; i <= p % 3; ++i) {
+        for (std::int32_t i = 0; i <= p % 3; ++i) {
             Drawing picture(20 + p, 15 + i);
-            picture.FillCircle(10 + i, 7, 6, 0xFF0000F8 | static_cast<uint32_t>(p) << 19);
+            picture.FillCircle(10 + i, 7, 6, 0xFF0000F8 | static_cast<std::uint32_t>(p) << 19);
             pictures.push_back(picture);
         }
         return pictures;
     }
     // All parts, those of the set as 32-bit files.
-    void LoadParts(CreatureGallery& gallery, std::initializer_list<int32_t> wide = {}) {
-        for (int32_t p = 0; p < 17; ++p) {
+    void LoadParts(CreatureGallery& gallery, std::initializer_list<std::int32_t> wide = {}) {
+        for (std::int32_t p = 0; p < 17; ++p) {
             const bool isWide = std::find(wide.begin(), wide.end(), p) != wide.end();
             const std::string name = "part" + std::to_string(p) + (isWide ? ".s32" : ".c16");
             folder.Write(name, isWide ? MakeS32(DrawPart(p)) : MakeC16(DrawPart(p)));
-            gallery.TakePart(static_cast<size_t>(p), folder.Path(name), TintParams());
+            gallery.TakePart(static_cast<std::size_t>(p), folder.Path(name), TintParams());
         }
     }
     void ExpectAllParts(const CreatureGallery& gallery) {
         const Gallery& joined = *gallery.GetComposite();
         const CreatureGallery::FirstImages& firstImages = gallery.GetFirstImages();
-        uint32_t image = 0;
-        for (int32_t p = 0; p < 17; ++p) {
-            EXPECT_EQ(firstImages[static_cast<size_t>(p)], image);
+        std::uint32_t image = 0;
+        for (std::int32_t p = 0; p < 17; ++p) {
+            EXPECT_EQ(firstImages[static_cast<std::size_t>(p)], image);
             for (const Drawing& picture : DrawPart(p)) {
                 Bitmap* shown = joined.GetBitmap(image++);
                 ASSERT_EQ(shown->width, picture.width);
-                std::vector<uint32_t> pixels(picture.pixels.size());
+                std::vector<std::uint32_t> pixels(picture.pixels.size());
                 ASSERT_TRUE(shown->GetRGBA(pixels.data()));
-                for (size_t i = 0; i < pixels.size(); ++i) {
+                for (std::size_t i = 0; i < pixels.size(); ++i) {
                     ASSERT_EQ(RGBATo565(pixels[i]), RGBATo565(picture.pixels[i]));
                 }
             }
@@ -79,9 +79,9 @@ TEST_F(CreatureGalleryTest, JoinsThePartsStepByStep) {
         SharedGallery::Release(joined);
         EXPECT_EQ(SharedGallery::GetGallery(name), joined);
         const std::string file = folder.Read("abc1.creaturegallery");
-        EXPECT_EQ(ReadNumber<int32_t>(AsBytes(file), 0), Id);
-        EXPECT_EQ(ReadNumber<uint32_t>(AsBytes(file), 4), 2u << 20);
-        EXPECT_EQ(ReadNumber<uint32_t>(AsBytes(file), 8), 3u);
+        EXPECT_EQ(ReadNumber<std::int32_t>(AsBytes(file), 0), Id);
+        EXPECT_EQ(ReadNumber<std::uint32_t>(AsBytes(file), 4), 2u << 20);
+        EXPECT_EQ(ReadNumber<std::uint32_t>(AsBytes(file), 8), 3u);
     }
     EXPECT_THROW(SharedGallery::GetGallery(name), BasicException);
     EXPECT_FALSE(folder.Has("abc1.creaturegallery"));
@@ -101,8 +101,8 @@ TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
     CreatureGallery gallery(folder.Path(), 1, "abc");
     LoadParts(gallery);
     Drawing noise(1000, 700);
-    for (size_t i = 0; i < noise.pixels.size(); ++i) {
-        noise.pixels[i] = 0xFF080808 | static_cast<uint32_t>(i * 2654435761u);
+    for (std::size_t i = 0; i < noise.pixels.size(); ++i) {
+        noise.pixels[i] = 0xFF080808 | static_cast<std::uint32_t>(i * 2654435761u);
     }
     folder.Write("big.c16", MakeC16({noise}));
     gallery.TakePart(3, folder.Path("big.c16"), TintParams());
@@ -110,7 +110,7 @@ TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
     EXPECT_EQ(std::filesystem::file_size(folder.Path("abc.creaturegallery")), 2u << 20);
     const Gallery& joined = *gallery.GetComposite();
     Bitmap* big = joined.GetBitmap(gallery.GetFirstImages()[3]);
-    std::vector<uint32_t> pixels(noise.pixels.size());
+    std::vector<std::uint32_t> pixels(noise.pixels.size());
     ASSERT_TRUE(big->GetRGBA(pixels.data()));
     EXPECT_EQ(RGBATo565(pixels.back()), RGBATo565(noise.pixels.back()));
 
@@ -130,11 +130,11 @@ TEST_F(CreatureGalleryTest, PartsAreTinted) {
     tinted.TakePart(4, folder.Path("part4.c16"), green);
     ASSERT_TRUE(SharedGallery::CreateGallery(tinted, "tinted", Id, true));
     ASSERT_TRUE(SharedGallery::CreateGallery(plain, "plain", Id, true));
-    const auto pixelOf = [](const CreatureGallery& gallery, size_t part) {
+    const auto pixelOf = [](const CreatureGallery& gallery, std::size_t part) {
         Bitmap* image = gallery.GetComposite()->GetBitmap(gallery.GetFirstImages()[part]);
-        std::vector<uint32_t> pixels(static_cast<size_t>(image->width * image->height));
+        std::vector<std::uint32_t> pixels(static_cast<std::size_t>(image->width * image->height));
         EXPECT_TRUE(image->GetRGBA(pixels.data()));
-        return RGBATo565(pixels[static_cast<size_t>(7 * image->width + 10)]);
+        return RGBATo565(pixels[static_cast<std::size_t>(7 * image->width + 10)]);
     };
     EXPECT_EQ(pixelOf(tinted, 4), TintPixel565(green, pixelOf(plain, 4)));
     EXPECT_NE(pixelOf(tinted, 4), pixelOf(plain, 4));
@@ -153,9 +153,9 @@ TEST_F(CreatureGalleryTest, TakesDamagedFilesAsFarAsTheyGo) {
     gallery.TakePart(16, folder.Path("cut.c16"), TintParams());
     ASSERT_TRUE(SharedGallery::CreateGallery(gallery, "abc", Id, true));
     const Gallery& joined = *gallery.GetComposite();
-    for (uint32_t i = 0; i < joined.GetCount(); ++i) {
+    for (std::uint32_t i = 0; i < joined.GetCount(); ++i) {
         const Bitmap* image = joined.GetBitmap(i);
-        std::vector<uint32_t> pixels(static_cast<size_t>(image->width * image->height));
+        std::vector<std::uint32_t> pixels(static_cast<std::size_t>(image->width * image->height));
         joined.GetBitmap(i)->GetRGBA(pixels.data());
     }
     EXPECT_EQ(joined.GetBitmap(gallery.GetFirstImages()[2])->width, 22);
@@ -174,11 +174,11 @@ TEST_F(CreatureGalleryTest, PartsOfAGalleryAreTintedAnew) {
         }
         EXPECT_FALSE(Gallery::DecodeById({{3, &gallery}}, 3, 20, 31, tint));
         EXPECT_FALSE(Gallery::DecodeById({{3, &gallery}}, 4, 0, 15, tint));
-        for (const uint32_t i : {15u, 16u, 19u}) {
-            uint32_t pixels[16] = {};
+        for (const std::uint32_t i : {15u, 16u, 19u}) {
+            std::uint32_t pixels[16] = {};
             ASSERT_TRUE(gallery.GetBitmap(i)->GetRGBA(pixels));
             // Taken off once, not once for each time.
-            const uint32_t expected = i == 15 ? 0xF8 : 0x75;
+            const std::uint32_t expected = i == 15 ? 0xF8 : 0x75;
             EXPECT_NEAR(pixels[5] & 0xFF, expected, 8) << i;
         }
     }

@@ -14,26 +14,28 @@ TEST(FontCache, KeepsTheFontsThatAreInUse) {
     const Drawing blank(5, 9), wide(7, 9, 0xFF0000FF), high(6, 10, 0xFF0000FF);
     folder.Write("Chars.S16", MakeS16({blank, wide, high}));
     const std::string name = folder.Path("Chars.S16");
-    const auto ask = [&](int32_t red) { return FontCache::GetFont(name, red, 128, 128, 128, 128); };
-    const int32_t font = ask(0);
+    const auto ask = [&](std::int32_t red) {
+        return FontCache::GetFont(name, red, 128, 128, 128, 128);
+    };
+    const std::int32_t font = ask(0);
     EXPECT_EQ(ask(0), font);
-    const int32_t other = ask(1);
+    const std::int32_t other = ask(1);
     EXPECT_NE(other, font);
 
     const struct {
         const char* text;
-        uint8_t spacing;
-        int32_t width, height;
+        std::uint8_t spacing;
+        std::int32_t width, height;
     } cases[] = {{"!\"", 1, 15, 10}, {"!\t\n", 0, 7, 9}, {"", 1, 0, 0}, {"x", 0, 5, 9}};
     for (const auto& c : cases) {
-        int32_t width = 0, height = 0;
+        std::int32_t width = 0, height = 0;
         FontCache::MeasureText(true, c.text, font, width, height, c.spacing);
         EXPECT_EQ(width, c.width) << c.text;
         EXPECT_EQ(height, c.height) << c.text;
     }
 
     // The one that was asked for longest ago makes room.
-    for (int32_t red = 2; red < 256; ++red)
+    for (std::int32_t red = 2; red < 256; ++red)
         ask(red);
     EXPECT_EQ(ask(0), font);
     EXPECT_EQ(ask(256), other);

@@ -15,32 +15,34 @@
 // from pixels that he draws or from a PNG.
 
 struct Drawing {
-    int32_t width = 0;
-    int32_t height = 0;
-    std::vector<uint32_t> pixels;  // RGBA
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    std::vector<std::uint32_t> pixels;  // RGBA
 
-    Drawing(int32_t width, int32_t height, uint32_t colour = 0)
-        : width(width), height(height), pixels(static_cast<size_t>(width * height), colour) {}
-    uint32_t& At(int32_t x, int32_t y) { return pixels[static_cast<size_t>(y * width + x)]; }
+    Drawing(std::int32_t width, std::int32_t height, std::uint32_t colour = 0)
+        : width(width), height(height), pixels(static_cast<std::size_t>(width * height), colour) {}
+    std::uint32_t& At(std::int32_t x, std::int32_t y) {
+        return pixels[static_cast<std::size_t>(y * width + x)];
+    }
 
-    void FillCircle(int32_t cx, int32_t cy, int32_t radius, uint32_t colour) {
-        for (int32_t y = 0; y < height; ++y) {
-            for (int32_t x = 0; x < width; ++x) {
-                const int32_t dx = x - cx, dy = y - cy;
+    void FillCircle(std::int32_t cx, std::int32_t cy, std::int32_t radius, std::uint32_t colour) {
+        for (std::int32_t y = 0; y < height; ++y) {
+            for (std::int32_t x = 0; x < width; ++x) {
+                const std::int32_t dx = x - cx, dy = y - cy;
                 if (dx * dx + dy * dy <= radius * radius) At(x, y) = colour;
             }
         }
     }
 };
 
-inline std::vector<uint16_t> To565(const Drawing& picture) {
-    std::vector<uint16_t> pixels;
-    for (const uint32_t pixel : picture.pixels)
+inline std::vector<std::uint16_t> To565(const Drawing& picture) {
+    std::vector<std::uint16_t> pixels;
+    for (const std::uint32_t pixel : picture.pixels)
         pixels.push_back(RGBATo565(pixel));
     return pixels;
 }
 
-inline std::string AsString(const std::vector<uint8_t>& bytes) {
+inline std::string AsString(const std::vector<std::uint8_t>& bytes) {
     return std::string(AsText(bytes));
 }
 
@@ -75,30 +77,30 @@ inline std::string MakeS32(const std::vector<Drawing>& pictures) {
 
 // A background of 128 x 128 tiles, column by column. The picture's sides are multiples of 128.
 inline std::string MakeBLK(const Drawing& picture, bool asPNG = false) {
-    const int32_t columns = picture.width / TileSize, rows = picture.height / TileSize;
-    const auto tiles = static_cast<size_t>(columns * rows);
-    std::vector<uint8_t> file, data;
-    AppendNumber<uint32_t>(file, asPNG ? ImagesArePNG : PixelsAre565);
-    for (const int32_t number : {columns, rows, columns * rows}) {
-        AppendNumber(file, static_cast<uint16_t>(number));
+    const std::int32_t columns = picture.width / TileSize, rows = picture.height / TileSize;
+    const auto tiles = static_cast<std::size_t>(columns * rows);
+    std::vector<std::uint8_t> file, data;
+    AppendNumber<std::uint32_t>(file, asPNG ? ImagesArePNG : PixelsAre565);
+    for (const std::int32_t number : {columns, rows, columns * rows}) {
+        AppendNumber(file, static_cast<std::uint16_t>(number));
     }
-    for (int32_t i = 0; i < columns * rows; ++i) {
+    for (std::int32_t i = 0; i < columns * rows; ++i) {
         Drawing tile(TileSize, TileSize);
-        for (int32_t y = 0; y < TileSize; ++y) {
-            for (int32_t x = 0; x < TileSize; ++x) {
-                tile.At(x, y) = picture.pixels[static_cast<size_t>(
+        for (std::int32_t y = 0; y < TileSize; ++y) {
+            for (std::int32_t x = 0; x < TileSize; ++x) {
+                tile.At(x, y) = picture.pixels[static_cast<std::size_t>(
                     (i % rows * TileSize + y) * picture.width + i / rows * TileSize + x)];
             }
         }
-        AppendNumber(file, static_cast<uint32_t>(BackgroundHeaderSize + tiles * ImageHeaderSize +
-                                                 data.size()));
-        AppendNumber<uint16_t>(file, TileSize);
-        AppendNumber<uint16_t>(file, TileSize);
+        AppendNumber(file, static_cast<std::uint32_t>(BackgroundHeaderSize +
+                                                      tiles * ImageHeaderSize + data.size()));
+        AppendNumber<std::uint16_t>(file, TileSize);
+        AppendNumber<std::uint16_t>(file, TileSize);
         if (asPNG) {
             const auto stream = EncodePNG(tile.pixels.data(), TileSize, TileSize);
             data.insert(data.end(), stream.begin(), stream.end());
         } else {
-            for (const uint16_t pixel : To565(tile))
+            for (const std::uint16_t pixel : To565(tile))
                 AppendNumber(data, pixel);
         }
     }

@@ -17,7 +17,7 @@ class SharedGalleryTest : public testing::Test {
 protected:
     ~SharedGalleryTest() override { SharedGallery::DestroyAll(); }
 
-    Drawing Dot(uint32_t colour = 0xFF0000FF) const { return Drawing(3, 2, colour); }
+    Drawing Dot(std::uint32_t colour = 0xFF0000FF) const { return Drawing(3, 2, colour); }
     // The file that a request leads to, or the last line of the error.
     std::string Ask(const std::string& name) {
         try {
@@ -89,7 +89,7 @@ TEST_F(SharedGalleryTest, LoadsAFileOnceForAllItsUsers) {
 
 // The same file with pixels of the other format.
 std::string To555(std::string file, bool isBackground = false) {
-    ConvertSpriteFile({reinterpret_cast<uint8_t*>(file.data()), file.size()}, isBackground);
+    ConvertSpriteFile({reinterpret_cast<std::uint8_t*>(file.data()), file.size()}, isBackground);
     return file;
 }
 
@@ -127,10 +127,10 @@ TEST_F(SharedGalleryTest, BringsFilesToTheDisplaysFormat) {
 // Images may stand in any order, with gaps, and share their runs.
 TEST_F(SharedGalleryTest, ConvertsSharedRunsOnce) {
     const auto make = [](int flags, int red, int green) {
-        std::vector<uint8_t> file;
+        std::vector<std::uint8_t> file;
         for (const int word : {flags, 0, 3, 40, 0, 1,   1, 40, 0, 1,     1, 32,
                                0,     1, 1, 77, 3, red, 0, 0,  3, green, 0, 0}) {
-            AppendNumber(file, static_cast<uint16_t>(word));
+            AppendNumber(file, static_cast<std::uint16_t>(word));
         }
         return AsString(file);
     };

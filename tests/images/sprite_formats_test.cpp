@@ -21,21 +21,22 @@ void ExpectShows(Bitmap* image, const Drawing& picture) {
     ASSERT_TRUE(image);
     ASSERT_EQ(image->width, picture.width);
     ASSERT_EQ(image->height, picture.height);
-    std::vector<uint32_t> shown(picture.pixels.size());
+    std::vector<std::uint32_t> shown(picture.pixels.size());
     ASSERT_TRUE(image->GetRGBA(shown.data()));
     EXPECT_EQ(shown, picture.pixels);
-    for (int32_t y = -1; y <= picture.height; ++y) {
-        for (int32_t x = -1; x <= picture.width; ++x) {
+    for (std::int32_t y = -1; y <= picture.height; ++y) {
+        for (std::int32_t x = -1; x <= picture.width; ++x) {
             const bool inside = x >= 0 && y >= 0 && x < picture.width && y < picture.height;
             const bool clear =
-                !inside || picture.pixels[static_cast<size_t>(y * picture.width + x)] >> 24 == 0;
+                !inside ||
+                picture.pixels[static_cast<std::size_t>(y * picture.width + x)] >> 24 == 0;
             ASSERT_EQ(image->IsTransparentAt(x, y), clear) << x << ", " << y;
         }
     }
 }
 
 // The text of the exception that loading ends in, or "loaded".
-std::string LoadError(const std::string& path, bool wholeFile = false, uint32_t first = 0) {
+std::string LoadError(const std::string& path, bool wholeFile = false, std::uint32_t first = 0) {
     try {
         const Gallery gallery(path, first, 0, wholeFile, false);
         return "loaded";
@@ -89,7 +90,7 @@ TEST(SpriteFormats, ShowTheirPicturesHoweverTheyAreRead) {
 TEST(SpriteFormats, BackgroundsAreTiledColumnByColumn) {
     const TemporaryFolder folder;
     Drawing picture(256, 384, 0xFF0000FF);
-    for (int32_t i = 0; i < 6; ++i) {
+    for (std::int32_t i = 0; i < 6; ++i) {
         picture.FillCircle(i / 3 * 128 + 64, i % 3 * 128 + 64, 10 * i + 5, 0xFF00FF00);
     }
     folder.Write("a.blk", MakeBLK(picture));
@@ -103,9 +104,9 @@ TEST(SpriteFormats, BackgroundsAreTiledColumnByColumn) {
         EXPECT_EQ(gallery.widthInTiles, 2u);
         EXPECT_EQ(gallery.heightInTiles, 3u);
         ASSERT_EQ(gallery.GetCount(), 6u);
-        for (uint32_t i = 0; i < 6; ++i) {
+        for (std::uint32_t i = 0; i < 6; ++i) {
             Drawing tile(128, 128, 0xFF0000FF);
-            tile.FillCircle(64, 64, static_cast<int32_t>(10 * i + 5), 0xFF00FF00);
+            tile.FillCircle(64, 64, static_cast<std::int32_t>(10 * i + 5), 0xFF00FF00);
             ExpectShows(gallery.GetBitmap(i), tile);
         }
     }
@@ -168,9 +169,9 @@ TEST(SpriteFormats, TilesAreDecodedAheadOfNeed) {
     Drawing picture(1024, 1024, 0xFF0000FF);
     picture.FillCircle(512, 512, 400, 0xFF00FF00);
     folder.Write("a.blk", MakeBLK(picture, true));
-    for (uint32_t round = 0; round < 20; ++round) {
+    for (std::uint32_t round = 0; round < 20; ++round) {
         Gallery gallery(folder.Path("a.blk"), 0, 0, false, true);
-        for (uint32_t i = 0; i < round * 3; ++i) {
+        for (std::uint32_t i = 0; i < round * 3; ++i) {
             EXPECT_FALSE(gallery.GetBitmap(63 - i)->IsTransparentAt(64, 64));
         }
         if (round % 2 == 0) continue;
@@ -214,7 +215,7 @@ TEST(SpriteFormats, SheetsAreCutIntoFrames) {
     const struct {
         int width, height, count;
         bool wholeFile;
-        uint32_t first, frames;
+        std::uint32_t first, frames;
     } cases[] = {{40, 40, 0, false, 0, 4}, {40, 40, 3, false, 0, 3}, {40, 40, 9, false, 0, 4},
                  {40, 40, 3, true, 1, 2},  {40, 91, 0, false, 0, 1}, {0, 40, 0, true, 0, 1}};
     for (const auto& c : cases) {

@@ -10,9 +10,9 @@ namespace {
 
 TEST(Tint, ChangesColours) {
     const struct {
-        int16_t red, green, blue;
-        uint8_t rotation, swap;
-        uint16_t from, to;
+        std::int16_t red, green, blue;
+        std::uint8_t rotation, swap;
+        std::uint16_t from, to;
     } cases[] = {
         {128, 128, 128, 129, 128, 0xFFFF, 0xFFFF},
         {255, 128, 128, 128, 128, 0x001F, 0x781F},
@@ -43,7 +43,7 @@ TEST(Tint, ChangesColours) {
 TEST(Tint, IsTheSameForEveryKindOfImage) {
     Drawing picture(40, 30);
     picture.FillCircle(20, 15, 12, 0xFF4080C0);
-    const std::vector<uint16_t> pixels = To565(picture);
+    const std::vector<std::uint16_t> pixels = To565(picture);
     Bitmap plain, decoded;
     CutFrame(pixels.data(), 40, 30, {0, 0}, 40, 30, plain);
     CompressedBitmap runs;
@@ -54,12 +54,12 @@ TEST(Tint, IsTheSameForEveryKindOfImage) {
     attached.AttachPixels(pixels.data());
     TintManager tint;
     tint.BuildTintTable(200, 100, 128, 160, 90);
-    const uint16_t expected = tint.GetTable()[pixels[15 * 40 + 20]];
+    const std::uint16_t expected = tint.GetTable()[pixels[15 * 40 + 20]];
     for (Bitmap* image : {&plain, &attached, static_cast<Bitmap*>(&runs)}) {
-        const int32_t changes = image->changeCount;
+        const std::int32_t changes = image->changeCount;
         image->ApplyTint(tint);
         EXPECT_GT(image->changeCount, changes);
-        std::vector<uint32_t> shown(1200);
+        std::vector<std::uint32_t> shown(1200);
         ASSERT_TRUE(image->GetRGBA(shown.data()));
         EXPECT_EQ(RGBATo565(shown[15 * 40 + 20]), expected);
         EXPECT_EQ(shown[0], 0u);

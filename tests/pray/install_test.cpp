@@ -1,9 +1,15 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "creature/mirls.h"
+#include "creature/skeletal_creature.h"
 #include "foundation/configurator.h"
 #include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
 #include "script/agent_command_test.h"
+#include "support/failing_calls.h"
 
 namespace {
 
@@ -135,6 +141,69 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
                    "01 updated asset is in use and will be applied when the game is next "
                    "restarted."}});
+}
+
+// A creature changes its looks at once: here it gets the trunk of another breed, and new clothes.
+TEST_F(InstallTest, CreaturesShowWhatWasInstalled) {
+    AddMirls(game);
+    const auto clothes = [](std::uint32_t colour) {
+        return MakeC16(std::vector(16, Drawing(30, 30, colour)));
+    };
+    game.Write("Overlay Data/over_b00a.c16", clothes(0xFF0000FF));
+    BodyPartFiles::ClearCaches();
+    CheckScripts({{MirlBirth(game) + "mvft 300 400", ""}});
+    Tick(60);
+    const auto lookAtTrunk = [](std::size_t layer) {
+        std::vector<std::uint32_t> pixels;
+        std::int32_t part = 0;
+        SkeletalCreature& creature =
+            AgentManager::Instance().GetCreatures().back().GetSkeletalCreatureReference();
+        creature.ChangeImages(-1, [&](EntityImage& image) {
+            if (part++ != BodyPartNumber::body) return;
+            Bitmap* shown = image.GetSprite().layers[layer].Get();
+            if (!shown) return;
+            pixels.resize(static_cast<std::size_t>(shown->width * shown->height));
+            shown->GetRGBA(pixels.data());
+        });
+        return pixels;
+    };
+    const auto trunk = lookAtTrunk(0);
+    Offer("b00a.c16", "FILE", game.Read("Images/b00b.c16"));
+    CheckScripts({{"outv pray file \"b00a.c16\" 2 1", "0"}});
+    EXPECT_FALSE(lookAtTrunk(0).empty());
+    EXPECT_NE(lookAtTrunk(0), trunk);
+
+    CheckScripts({{"rtar 4 0 0 wear 1 0 2", ""}});
+    const auto dressed = lookAtTrunk(2);
+    Offer("over_b00a.c16", "FILE", clothes(0xFF00FF00));
+    CheckScripts({{"outv pray file \"over_b00a.c16\" 5 1", "0"}});
+    EXPECT_EQ(lookAtTrunk(2).size(), dressed.size());
+    EXPECT_NE(lookAtTrunk(2), dressed);
+    Tick(20);
+}
+
+// Whatever fails, and whenever the game is killed, the file is the old one or the new one.
+TEST_F(InstallTest, FilesAreWholeAtEveryMoment) {
+    const std::string old = game.Read("Images/ball.s16");
+    const std::string fresh = MakeS16({Drawing(50, 50, 0xFF00FF00)});
+    Offer("ball.s16", "FILE", fresh);
+    for (const FailingCall::Kind kind : {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
+        bool wasReached = true;
+        for (int call = 1; wasReached; ++call) {
+            const pid_t child = fork();
+            if (child == 0) {
+                FailingCall::Arm(call, kind);
+                RunRequest("execute\noutv pray file \"ball.s16\" 2 1");
+                _exit(FailingCall::WasReached() ? 0 : 1);
+            }
+            int status = 0;
+            waitpid(child, &status, 0);
+            wasReached = status == 0;
+            const std::string now = game.Read("Images/ball.s16");
+            EXPECT_TRUE(now == fresh || (now == old && wasReached)) << call;
+            game.Write("Images/ball.s16", old);
+        }
+    }
 }
 
 // What only one file in the world holds is never replaced.

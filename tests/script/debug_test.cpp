@@ -19,9 +19,9 @@ TEST(DebugCommands, CollectLines) {
 TEST(DebugCommands, ShowWhatTheTargetRuns) {
     World world;
     const AgentHandle agent(new Agent);
-    AgentManager::Instance().AddAgent(agent);
     Agent& target = agent.GetAgentReference();
     target.classifier = {2, 3, 4};
+    AgentManager::Instance().AddAgent(agent);
     const std::string id = std::to_string(target.GetUniqueId());
     target.objectVariables[7] = VEXOVar("seven");
     const std::string find = "enum 0 0 0 ";

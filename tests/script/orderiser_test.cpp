@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/catalogue.h"
+#include "support/print_script.h"
 
 namespace {
 
@@ -54,6 +55,20 @@ TEST(Orderiser, WritesTheCodeOfEveryForm) {
     };
     for (const auto& row : rows)
         EXPECT_EQ(row.code, Compile(row.source)) << row.source;
+}
+
+TEST(Orderiser, CanBeReadBack) {
+    Orderiser compiler;
+    const ScriptHandle script = compiler.OrderFromVXS(
+        "doif va00 = 1 and unid <> 2 new: simp 1 2 3 \"a\" 1 0 0 endi outm {1 2.5}");
+    ASSERT_TRUE(script) << compiler.GetErrorText();
+    EXPECT_EQ(PrintScript(*script),
+              "0: DOIF ->78 VA00 = 1 and (else to 32) UNID <> 2 then\n"
+              "34: NEW: SIMP 1 2 3 \"a\" 1 0 0\n"
+              "78: ENDI\n"
+              "80: OUTM list of 2 1 2.5f\n"
+              "100: STOP\n"
+              "102: STOP\n");
 }
 
 TEST(Orderiser, TellsWhereConditionsMayStopEarly) {

@@ -1,9 +1,12 @@
 #include "sound/sound_manager.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <cmath>
-#include <limits>
+#include <csignal>
 
 #include "foundation/app_state.h"
 #include "sound/recorded_sound.h"
@@ -177,6 +180,31 @@ TEST(SoundManager, MutesAtOnceAndComesBackSlowly) {
         EXPECT_TRUE(manager.IsPlaying(loop));
         EXPECT_NEAR(0.25f * 0.68f * 0.68f, sound.GetLevel(), 1e-3);
     }
+}
+
+// What waits for the end of a sound must not wait for ever. This device is a pipe whose other end
+// is closed.
+TEST(SoundManager, GoesOnWhenTheDeviceIsLost) {
+    GameFolder game;
+    const RecordedSound sound(game);
+    ASSERT_EQ(0, mkfifo(game.Path("mix").c_str(), 0600));
+    const int device = open(game.Path("mix").c_str(), O_RDONLY | O_NONBLOCK);
+    const auto before = std::signal(SIGPIPE, SIG_IGN);
+    {
+        SoundManager manager;
+        const SoundHandle cutOff = Play(manager, {}, "level");
+        close(device);
+        const auto isOver = [&](SoundHandle handle) {
+            for (int i = 0; i < 500 && manager.IsPlaying(handle); ++i)
+                SDL_Delay(10);
+            return !manager.IsPlaying(handle);
+        };
+        EXPECT_TRUE(isOver(cutOff));
+        const SoundHandle unheard = Play(manager, {}, "level");
+        EXPECT_NE(noSound, unheard);
+        EXPECT_TRUE(isOver(unheard));
+    }
+    std::signal(SIGPIPE, before);
 }
 
 TEST(SoundManager, NeedsADevice) {

@@ -18,8 +18,8 @@ struct SDLDisplayEngine::Placed {
 
 namespace {
 
-uint8_t AlphaFor(int transparency) {
-    return static_cast<uint8_t>((256 - std::clamp(transparency, 0, 256)) * 255 / 256);
+std::uint8_t AlphaFor(int transparency) {
+    return static_cast<std::uint8_t>((256 - std::clamp(transparency, 0, 256)) * 255 / 256);
 }
 
 SDL_FRect RectAt(float x, float y, float width, float height) {
@@ -86,14 +86,14 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
     }
     if (options.UseGlow) DrawGlow(texture, bitmap, position, at, options);
 
-    const uint8_t alpha = options.UseTransparency ? AlphaFor(options.Transparency) : 255;
+    const std::uint8_t alpha = options.UseTransparency ? AlphaFor(options.Transparency) : 255;
     if (alpha == 0) return;
     if (alpha < 255) SDL_SetTextureAlphaMod(texture, alpha);
     DrawPlaced(texture, at);
     if (highlight > 0) {
         const float added = std::clamp(static_cast<float>(alpha) * highlight, 0.0f, 255.0f);
         SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_ADD);
-        SDL_SetTextureAlphaMod(texture, static_cast<uint8_t>(added));
+        SDL_SetTextureAlphaMod(texture, static_cast<std::uint8_t>(added));
         DrawPlaced(texture, at);
         SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
         ++stats.effects;
@@ -214,11 +214,12 @@ bool SDLDisplayEngine::DrawWideGlow(Point position, const Placed& at, int radius
 
 // --- Lines ---
 
-void SDLDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green,
-                                uint8_t blue, uint8_t dashOn, uint8_t dashOff, uint32_t phase) {
+void SDLDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red,
+                                std::uint8_t green, std::uint8_t blue, std::uint8_t dashOn,
+                                std::uint8_t dashOff, std::uint32_t phase) {
     Point from = {x1, y1}, to = {x2, y2};
     if (!renderer || !GetViewRect().ClipLine(from, to)) return;
-    const uint32_t period = uint32_t{dashOn} + dashOff;
+    const std::uint32_t period = std::uint32_t{dashOn} + dashOff;
     std::vector<SDL_FRect> coloured, black;
     ForEachLinePixel(from, to, [&](Point p) {
         const bool on = period == 0 || phase++ % period < dashOn;
@@ -227,9 +228,9 @@ void SDLDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uin
     });
     const Colour colour = LineColour(red, green, blue);
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
-    SDL_SetRenderDrawColor(renderer, static_cast<uint8_t>(colour.red),
-                           static_cast<uint8_t>(colour.green), static_cast<uint8_t>(colour.blue),
-                           SDL_ALPHA_OPAQUE);
+    SDL_SetRenderDrawColor(renderer, static_cast<std::uint8_t>(colour.red),
+                           static_cast<std::uint8_t>(colour.green),
+                           static_cast<std::uint8_t>(colour.blue), SDL_ALPHA_OPAQUE);
     SDL_RenderFillRects(renderer, coloured.data(), static_cast<int>(coloured.size()));
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
     SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));

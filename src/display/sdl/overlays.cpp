@@ -51,9 +51,9 @@ bool SDLDisplayEngine::DrawOverlay(Overlay& overlay, const OverlayKey& key, SDL_
         const int width = static_cast<int>(key[0]), height = static_cast<int>(key[1]);
         overlay.texture = CreateTexture(SDL_TEXTUREACCESS_STATIC, width, height);
         if (!overlay.texture) return false;
-        const std::vector<uint32_t> picture = make();
+        const std::vector<std::uint32_t> picture = make();
         if (!SDL_UpdateTexture(overlay.texture.get(), nullptr, picture.data(),
-                               width * static_cast<int>(sizeof(uint32_t)))) {
+                               width * static_cast<int>(sizeof(std::uint32_t)))) {
             overlay.texture.reset();
             return true;
         }
@@ -70,7 +70,7 @@ void SDLDisplayEngine::ApplyCRTGain() {
     if (!settings.crt.on || settings.crt.gain <= 0) return;
     SDL_Texture* const scene = snapshot.texture.get();
     SDL_SetTextureBlendMode(scene, SDL_BLENDMODE_ADD);
-    SDL_SetTextureAlphaMod(scene, static_cast<uint8_t>(settings.crt.gain * 255));
+    SDL_SetTextureAlphaMod(scene, static_cast<std::uint8_t>(settings.crt.gain * 255));
     SDL_RenderTexture(renderer, scene, nullptr, nullptr);
     SDL_SetTextureAlphaMod(scene, 255);
     SDL_SetTextureBlendMode(scene, SDL_BLENDMODE_NONE);

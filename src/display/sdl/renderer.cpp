@@ -41,7 +41,6 @@ bool SDLDisplayEngine::OpenRenderer() {
 
 void SDLDisplayEngine::CloseRenderer() {
     DropTextures();
-    currentView = nullptr;
     transitionCaptured = false;
     if (renderer) SDL_DestroyRenderer(std::exchange(renderer, nullptr));
 }
@@ -101,12 +100,6 @@ void SDLDisplayEngine::SetRenderScale(float scale, int width, int height) {
 void SDLDisplayEngine::Clear() {
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
     SDL_RenderClear(renderer);
-}
-
-void SDLDisplayEngine::ClearWindow() {
-    if (!renderer) return;
-    SDL_SetRenderTarget(renderer, nullptr);
-    Clear();
 }
 
 // --- A lost device ---

@@ -19,27 +19,23 @@ public:
 
     const char* GetBackendName() const override { return "SDL_Render"; }
     std::string GetRendererDescription() const override;
-    uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
-    uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
-    uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
+    std::uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
+    std::uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
+    std::uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
     bool IsUnifiedMemory() const override { return memory.unified; }
     bool IsAdapterMatchExact() const override { return memory.exact; }
     void WindowToRenderCoords(float x, float y, float& outX, float& outY) const override;
     void RenderToWindowCoords(float x, float y, float& outX, float& outY) const override;
 
-    void RenderView(Background& background, const DrawableObjectHandler& view, bool doNotFinish,
-                    RenderTarget* target) override;
-    void RenderFrame(const DrawableObjectHandler* view) override;
-    void SetFading(bool fading) override { roundWorld.wanted = fading; }
-    bool IsFading() const override { return roundWorld.wanted || roundWorld.visible; }
     void FillOutsideRect(int width, int height) override;
 
     void DrawBitmap(Point position, Bitmap& bitmap) override;
     void DrawImageWithOptions(Point position, Bitmap& bitmap, const DrawOptions& options) override;
     void DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
                                         const DrawOptions& options) override;
-    void DrawLine(int x1, int y1, int x2, int y2, uint8_t red, uint8_t green, uint8_t blue,
-                  uint8_t dashOn, uint8_t dashOff, uint32_t phase) override;
+    void DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red, std::uint8_t green,
+                  std::uint8_t blue, std::uint8_t dashOn, std::uint8_t dashOff,
+                  std::uint32_t phase) override;
     void UseTint(const TintParams& tint) override { currentTint = &tint; }
     void ClearTint() override { currentTint = nullptr; }
     void SetRenderScale(float scale, int width, int height) override;
@@ -49,9 +45,9 @@ public:
     void DestroyRenderTarget(RenderTarget*& target) override;
     bool DrawRenderTarget(const Rect& destination, RenderTarget* target, const Rect& source,
                           TargetBlend blend) override;
-    bool ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& pixels, int& width,
+    bool ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& pixels, int& width,
                             int& height) override;
-    bool ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& pixels, int& width,
+    bool ReadRenderTarget32(RenderTarget* target, std::vector<std::uint32_t>& pixels, int& width,
                             int& height) override;
 
     void CaptureTransitionFrame() override;
@@ -81,18 +77,20 @@ private:
     bool SwitchVSync(bool on) override;
     int GetMaxTextureSize() const override;
     void ApplyLayout(bool letterbox) override;
-    void ClearWindow() override;
-    void Clear();
+    void Clear() override;
     void ReportShader(const std::string& name);
 
     // --- Frames ---
-    void BeginFrame(const DrawableObjectHandler& view, bool doNotFinish);
-    bool WantsSnapshot(bool doNotFinish) const;
-    bool BindSnapshot();
-    void ShowSnapshot();
-    void ShowRoundWorld();
-    void WriteWindowSnapshot();
-    void CountFrame();
+    void BindWindow(float scale) override;
+    bool BindSnapshot() override;
+    bool BindTarget(RenderTarget& target) override;
+    void EndView(RenderTarget* target, bool doNotFinish) override;
+    void ShowSnapshot() override;
+    void ShowRoundWorld(int squeezed) override;
+    void ResetRenderScale() override;
+    void DrawEffects() override;
+    void Present(const std::string& snapshotFile) override;
+    std::string TakeStatistics(double frames) override;
 
     // --- Drawing ---
     struct Placed;
@@ -109,16 +107,15 @@ private:
     SDLTexture CreateTexture(SDL_TextureAccess access, int width, int height);
     // Gives the canvas a size. What was drawn on it is lost when it had another one.
     bool Fit(SDLCanvas& canvas, int width, int height);
-    bool BindTarget(RenderTarget& target);
-    bool ReadPixels(std::vector<uint32_t>& out, int& width, int& height);
+    bool ReadPixels(std::vector<std::uint32_t>& out, int& width, int& height);
     // Everything that the renderer holds. It comes back as it is needed.
     void DropTextures();
     void ForgetBitmaps();
 
     // --- Transitions and progress ---
     Point OpenTransition() override;
-    void PresentTransitionStep(const TransitionStep& step) override;
-    void PresentProgressScreen() override;
+    void DrawTransitionStep(const TransitionStep& step) override;
+    void DrawColumns(Bitmap& bitmap, int columns) override;
     bool CopySnapshot(SDLCanvas& copy);
 
     // --- Effects over the whole picture ---
@@ -137,33 +134,18 @@ private:
     SDL_Renderer* renderer = nullptr;
     VideoMemory memory;
 
-    // The world is drawn into the snapshot when something is to be done with the whole picture, and
-    // else straight into the window.
     SDLCanvas snapshot;
-    bool snapshotInUse = false;
-    const DrawableObjectHandler* currentView = nullptr;
-    Point worldSeen;         // by the window, in world pixels
-    uint64_t frameTime = 0;  // milliseconds
-    bool presentingTransition = false;
-
+    SDL_Texture* boundBefore = nullptr;  // what EndView goes back to
     SDLCanvas oldFrame;
     SDLCanvas newFrame;
     bool transitionCaptured = false;
-
-    // The world squeezed into a circle: from 0, the whole window, to 100.
-    struct {
-        bool wanted = false;
-        bool visible = false;
-        double progress = 0;
-        uint64_t lastFrame = 0;
-    } roundWorld;
 
     std::unordered_set<Texture*> textures;
     std::unordered_set<Target*> targets;
     TexturePixels pixels;
     const TintParams* currentTint = nullptr;
     float highlight = 0;
-    uint64_t lastEviction = 0;
+    std::uint64_t lastEviction = 0;
 
     SDLCanvas glow;
     SDLCanvas blur[3];
@@ -174,13 +156,6 @@ private:
     bool shadersReported = false;
 
     struct Stats {
-        double frames = 0;
-        double frameMs = 0;
-        double presentMs = 0;
-        double tiles = 0;
-        double visible = 0;
-        double drawn = 0;
-        double targetViews = 0;
         double created = 0;
         double uploaded = 0;
         double uploadedBytes = 0;
@@ -188,5 +163,4 @@ private:
         double uploadMs = 0;
         double effects = 0;
     } stats;
-    uint64_t frameStart = 0;  // nanoseconds
 };

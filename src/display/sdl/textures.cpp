@@ -19,8 +19,8 @@ struct SDLDisplayEngine::Texture : BitmapTexture {
     int width = 0;
     int height = 0;
     int version = 0;
-    uint64_t tint = 0;
-    uint64_t lastUse = 0;  // milliseconds
+    std::uint64_t tint = 0;
+    std::uint64_t lastUse = 0;  // milliseconds
     Texture* next = nullptr;
 };
 
@@ -46,7 +46,7 @@ SDL_ScaleMode ToScaleMode(ScaleMethod method) {
     }
 }
 
-double MillisecondsSince(uint64_t startNs) {
+double MillisecondsSince(std::uint64_t startNs) {
     return static_cast<double>(SDL_GetTicksNS() - startNs) / 1e6;
 }
 
@@ -74,7 +74,7 @@ bool SDLDisplayEngine::Fit(SDLCanvas& canvas, int width, int height) {
 // --- Bitmaps ---
 
 SDL_Texture* SDLDisplayEngine::GetTexture(Bitmap& bitmap) {
-    const uint64_t key = TintKey(currentTint);
+    const std::uint64_t key = TintKey(currentTint);
     BitmapTexture*& slot = currentTint ? bitmap.tintedTextures : bitmap.texture;
     // All textures are this engine's: it clears the slots when it goes.
     Texture* found = static_cast<Texture*>(slot);
@@ -103,21 +103,21 @@ SDL_Texture* SDLDisplayEngine::GetTexture(Bitmap& bitmap) {
 
 bool SDLDisplayEngine::Upload(Texture& to) {
     Bitmap& bitmap = to.owner;
-    const uint64_t start = SDL_GetTicksNS();
-    const uint32_t* source = renderer ? pixels.Prepare(bitmap, currentTint) : nullptr;
+    const std::uint64_t start = SDL_GetTicksNS();
+    const std::uint32_t* source = renderer ? pixels.Prepare(bitmap, currentTint) : nullptr;
     stats.prepareMs += MillisecondsSince(start);
     if (!source) {
         to.texture.reset();
         return false;
     }
-    const uint64_t uploadStart = SDL_GetTicksNS();
+    const std::uint64_t uploadStart = SDL_GetTicksNS();
     if (!to.texture || to.width != bitmap.width || to.height != bitmap.height) {
         to.texture = CreateTexture(SDL_TEXTUREACCESS_STATIC, bitmap.width, bitmap.height);
         ++stats.created;
     } else {
         ++stats.uploaded;
     }
-    const int pitch = bitmap.width * static_cast<int>(sizeof(uint32_t));
+    const int pitch = bitmap.width * static_cast<int>(sizeof(std::uint32_t));
     if (!to.texture || !SDL_UpdateTexture(to.texture.get(), nullptr, source, pitch)) {
         to.texture.reset();
         return false;
@@ -140,7 +140,7 @@ void SDLDisplayEngine::ReleaseTexture(BitmapTexture*& texture) {
 }
 
 void SDLDisplayEngine::EvictIdleTextures() {
-    constexpr uint64_t pause = 1000;
+    constexpr std::uint64_t pause = 1000;
     if (settings.evictionTimeout == 0 || !renderer || frameTime - lastEviction < pause) return;
     lastEviction = frameTime;
     for (Texture* texture : textures) {
@@ -200,6 +200,7 @@ void SDLDisplayEngine::DestroyRenderTarget(RenderTarget*& target) {
 bool SDLDisplayEngine::BindTarget(RenderTarget& target) {
     SDLTexture& texture = static_cast<Target&>(target).texture;
     if (!texture) texture = CreateTexture(SDL_TEXTUREACCESS_TARGET, target.width, target.height);
+    boundBefore = SDL_GetRenderTarget(renderer);
     return texture && SDL_SetRenderTarget(renderer, texture.get());
 }
 
@@ -217,7 +218,7 @@ bool SDLDisplayEngine::DrawRenderTarget(const Rect& destination, RenderTarget* t
     return SDL_RenderTexture(renderer, texture, &from, &to);
 }
 
-bool SDLDisplayEngine::ReadRenderTarget32(RenderTarget* target, std::vector<uint32_t>& out,
+bool SDLDisplayEngine::ReadRenderTarget32(RenderTarget* target, std::vector<std::uint32_t>& out,
                                           int& width, int& height) {
     if (!target || !renderer || !static_cast<Target*>(target)->texture) return false;
     SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
@@ -227,29 +228,29 @@ bool SDLDisplayEngine::ReadRenderTarget32(RenderTarget* target, std::vector<uint
     return done;
 }
 
-bool SDLDisplayEngine::ReadRenderTarget16(RenderTarget* target, std::vector<uint16_t>& out,
+bool SDLDisplayEngine::ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& out,
                                           int& width, int& height) {
-    std::vector<uint32_t> wide;
+    std::vector<std::uint32_t> wide;
     if (!ReadRenderTarget32(target, wide, width, height)) return false;
     out.resize(wide.size());
     std::transform(wide.begin(), wide.end(), out.begin(),
-                   [](uint32_t pixel) { return RGBATo565(pixel | 0xFF000000); });
+                   [](std::uint32_t pixel) { return RGBATo565(pixel | 0xFF000000); });
     return true;
 }
 
 // What the renderer now draws into.
-bool SDLDisplayEngine::ReadPixels(std::vector<uint32_t>& out, int& width, int& height) {
+bool SDLDisplayEngine::ReadPixels(std::vector<std::uint32_t>& out, int& width, int& height) {
     SDL_Surface* read = SDL_RenderReadPixels(renderer, nullptr);
     SDL_Surface* converted = read ? SDL_ConvertSurface(read, textureFormat) : nullptr;
     SDL_DestroySurface(read);
     if (!converted) return false;
     width = converted->w;
     height = converted->h;
-    out.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
-    const auto* row = static_cast<const uint8_t*>(converted->pixels);
-    for (size_t y = 0; y < static_cast<size_t>(height); ++y, row += converted->pitch) {
-        std::memcpy(&out[y * static_cast<size_t>(width)], row,
-                    static_cast<size_t>(width) * sizeof(uint32_t));
+    out.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(height));
+    const auto* row = static_cast<const std::uint8_t*>(converted->pixels);
+    for (std::size_t y = 0; y < static_cast<std::size_t>(height); ++y, row += converted->pitch) {
+        std::memcpy(&out[y * static_cast<std::size_t>(width)], row,
+                    static_cast<std::size_t>(width) * sizeof(std::uint32_t));
     }
     SDL_DestroySurface(converted);
     return true;

@@ -44,7 +44,7 @@ Point SDLDisplayEngine::OpenTransition() {
     return ready ? Point{snapshot.width, snapshot.height} : Point{};
 }
 
-void SDLDisplayEngine::PresentTransitionStep(const TransitionStep& step) {
+void SDLDisplayEngine::DrawTransitionStep(const TransitionStep& step) {
     SDL_SetRenderTarget(renderer, snapshot.texture.get());
     Clear();
     for (const TransitionStep::Piece& piece : step.pieces) {
@@ -62,33 +62,13 @@ void SDLDisplayEngine::PresentTransitionStep(const TransitionStep& step) {
     }
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
     SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));
-
-    presentingTransition = true;
-    RenderFrame(currentView);
-    presentingTransition = false;
 }
 
-void SDLDisplayEngine::PresentProgressScreen() {
-    if (!renderer || !CanRender()) return;
-    SDL_SetRenderTarget(renderer, nullptr);
-    if (snapshotInUse) {
-        ShowSnapshot();
-    } else {
-        Clear();
-    }
-    for (const auto& bitmap : shownBitmaps) {
-        DrawBitmap(bitmap->position, *bitmap);
-    }
-    const int columns = GetProgressColumns();
-    SDL_Texture* bar = columns > 0 ? GetTexture(*progressImage) : nullptr;
-    if (bar) {
-        const SDL_FRect from = {0, 0, static_cast<float>(columns),
-                                static_cast<float>(progressImage->height)};
-        const SDL_FRect to = {static_cast<float>(progressImage->position.x),
-                              static_cast<float>(progressImage->position.y), from.w, from.h};
-        SDL_RenderTexture(renderer, bar, &from, &to);
-    }
-    ApplyCRTMask();
-    DrawScreenTint();
-    OnPresent(SDL_RenderPresent(renderer), "SDL_RenderPresent failed: ");
+void SDLDisplayEngine::DrawColumns(Bitmap& bitmap, int columns) {
+    SDL_Texture* texture = GetTexture(bitmap);
+    if (!texture) return;
+    const SDL_FRect from = {0, 0, static_cast<float>(columns), static_cast<float>(bitmap.height)};
+    const SDL_FRect to = {static_cast<float>(bitmap.position.x),
+                          static_cast<float>(bitmap.position.y), from.w, from.h};
+    SDL_RenderTexture(renderer, texture, &from, &to);
 }

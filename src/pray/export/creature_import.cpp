@@ -112,7 +112,7 @@ public:
             throw File::FileException(path + ": " + LastSystemErrorText(), __LINE__);
         }
         added.push_back(path);
-        files.push_back(file);
+        files.emplace_back(file.GetName(), file.GetKind());  // which looks where it is now
     }
     void Keep() {
         added.clear();

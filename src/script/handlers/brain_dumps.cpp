@@ -74,11 +74,11 @@ template <class List>
 bool HasPlace(const List& list, std::int32_t place) {
     return place >= 0 && std::cmp_less(place, list.size());
 }
-Lobe& RequireLobe(Brain& brain, std::int32_t number, int error) {
+Lobe& RequireLobe(Brain& brain, std::int32_t number, RunError error) {
     if (!HasPlace(brain.GetLobes(), number)) VEXOMachine::ThrowRunError(error);
     return *brain.GetLobes()[number];
 }
-Tract& RequireTract(Brain& brain, std::int32_t number, int error) {
+Tract& RequireTract(Brain& brain, std::int32_t number, RunError error) {
     if (!HasPlace(brain.GetTracts(), number)) VEXOMachine::ThrowRunError(error);
     return *brain.GetTracts()[number];
 }
@@ -91,7 +91,8 @@ std::ostream& RequireOutput(VEXOMachine& machine) {
     return *machine.GetOutput();
 }
 
-void SetState(StateTable& states, std::int32_t item, std::int32_t state, float value, int error) {
+void SetState(StateTable& states, std::int32_t item, std::int32_t state, float value,
+              RunError error) {
     if (state < 0 || state >= SVRule::states || !(std::fabs(value) <= 1)) {
         VEXOMachine::ThrowRunError(error);
     }
@@ -99,7 +100,7 @@ void SetState(StateTable& states, std::int32_t item, std::int32_t state, float v
 }
 
 // The lines of the first rule, and then those of the second.
-void SetRuleValue(BrainComponent& component, std::int32_t line, float value, int error) {
+void SetRuleValue(BrainComponent& component, std::int32_t line, float value, RunError error) {
     if (line < 0 || line >= 2 * SVRule::length || !(std::fabs(value) <= 1)) {
         VEXOMachine::ThrowRunError(error);
     }
@@ -119,9 +120,9 @@ void CreatureHandlers::Command_BRN_SETN(VEXOMachine& machine) {
     const std::int32_t neuron = machine.FetchInteger();
     const std::int32_t state = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    Lobe& lobe = RequireLobe(RequireBrain(machine), number, 54);
+    Lobe& lobe = RequireLobe(RequireBrain(machine), number, RunError::CantSetNeuron);
     if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(RunError::CantSetNeuron);
-    SetState(lobe.GetStates(), neuron, state, value, 54);
+    SetState(lobe.GetStates(), neuron, state, value, RunError::CantSetNeuron);
 }
 
 HELP(CreatureHandlers, Command_BRN_SETD) =
@@ -133,10 +134,10 @@ void CreatureHandlers::Command_BRN_SETD(VEXOMachine& machine) {
     const std::int32_t dendrite = machine.FetchInteger();
     const std::int32_t weight = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    Tract& tract = RequireTract(RequireBrain(machine), number, 55);
+    Tract& tract = RequireTract(RequireBrain(machine), number, RunError::CantSetDendrite);
     if (!HasPlace(tract.GetDendrites(), dendrite))
         VEXOMachine::ThrowRunError(RunError::CantSetDendrite);
-    SetState(tract.GetStates(), dendrite, weight, value, 55);
+    SetState(tract.GetStates(), dendrite, weight, value, RunError::CantSetDendrite);
 }
 
 HELP(CreatureHandlers, Command_BRN_SETL) =
@@ -146,7 +147,8 @@ void CreatureHandlers::Command_BRN_SETL(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
     const std::int32_t line = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    SetRuleValue(RequireLobe(RequireBrain(machine), number, 56), line, value, 56);
+    SetRuleValue(RequireLobe(RequireBrain(machine), number, RunError::CantSetLobeRule), line, value,
+                 RunError::CantSetLobeRule);
 }
 
 HELP(CreatureHandlers, Command_BRN_SETT) =
@@ -156,7 +158,8 @@ void CreatureHandlers::Command_BRN_SETT(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
     const std::int32_t line = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    SetRuleValue(RequireTract(RequireBrain(machine), number, 57), line, value, 57);
+    SetRuleValue(RequireTract(RequireBrain(machine), number, RunError::CantSetTractRule), line,
+                 value, RunError::CantSetTractRule);
 }
 
 // ---- Dumps --------------------------------------------------------------------------------------
@@ -187,7 +190,7 @@ void CreatureHandlers::Command_BRN_DMPL(VEXOMachine& machine) {
     RequireBrain(machine);
     RequireOutput(machine);
     const std::int32_t number = machine.FetchInteger();
-    Lobe& lobe = RequireLobe(RequireBrain(machine), number, 58);
+    Lobe& lobe = RequireLobe(RequireBrain(machine), number, RunError::NoLobe);
     WriteLobe(RequireOutput(machine), lobe);
     RequireOutput(machine) << trailer;
 }
@@ -199,7 +202,7 @@ void CreatureHandlers::Command_BRN_DMPT(VEXOMachine& machine) {
     RequireBrain(machine);
     RequireOutput(machine);
     const std::int32_t number = machine.FetchInteger();
-    Tract& tract = RequireTract(RequireBrain(machine), number, 59);
+    Tract& tract = RequireTract(RequireBrain(machine), number, RunError::NoTract);
     WriteTract(RequireOutput(machine), tract);
     RequireOutput(machine) << trailer;
 }
@@ -212,7 +215,7 @@ void CreatureHandlers::Command_BRN_DMPN(VEXOMachine& machine) {
     const std::int32_t neuron = machine.FetchInteger();
     Brain& brain = RequireBrain(machine);
     std::ostream& out = RequireOutput(machine);
-    Lobe& lobe = RequireLobe(brain, number, 60);
+    Lobe& lobe = RequireLobe(brain, number, RunError::NoNeuron);
     if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(RunError::NoNeuron);
     WriteNeuron(out, lobe, neuron);
     out << trailer;
@@ -226,7 +229,7 @@ void CreatureHandlers::Command_BRN_DMPD(VEXOMachine& machine) {
     const std::int32_t dendrite = machine.FetchInteger();
     Brain& brain = RequireBrain(machine);
     std::ostream& out = RequireOutput(machine);
-    Tract& tract = RequireTract(brain, number, 61);
+    Tract& tract = RequireTract(brain, number, RunError::NoDendrite);
     if (!HasPlace(tract.GetDendrites(), dendrite)) VEXOMachine::ThrowRunError(RunError::NoDendrite);
     WriteDendrite(out, tract, dendrite);
     out << trailer;

@@ -1,7 +1,6 @@
 #include "agents/agent.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
-#include "display/map_image.h"
 #include "display/remote_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/log.h"
@@ -233,10 +232,9 @@ HELP(DisplayHandlers, Command_DMAP) =
     "Set to 1 to draw the rooms of the map over the main view, and to 0 to stop that.  Walls are "
     "cyan, closed doors red, open ones green, and those that some agents can pass yellow.";
 void DisplayHandlers::Command_DMAP(VEXOMachine& machine) {
-    const bool shown = machine.FetchInteger() != 0;
     MainCamera& camera = MainCamera::Instance();
-    if (camera.mapImage) camera.mapImage->shown = shown;
-    if (!shown) camera.needsRedraw = true;
+    camera.showDebugMap = machine.FetchInteger() != 0;
+    if (!camera.showDebugMap) camera.needsRedraw = true;
 }
 
 HELP(DisplayHandlers,

@@ -19,7 +19,8 @@ namespace {
 bool NeedsExtendedForm(const Creature& creature) {
     std::int32_t compatible = 0;
     Configurator::User().GetInteger("CompatibleExports", compatible);
-    return compatible == 0 && (creature.NeedsExtendedExport() || appState.dialect != Dialect::Standard);
+    return compatible == 0 &&
+           (creature.NeedsExtendedExport() || appState.dialect != Dialect::Standard);
 }
 
 // After the creature's name and moniker. A dash would stand before a language.

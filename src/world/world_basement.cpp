@@ -5,6 +5,7 @@
 
 #include "foundation/archive.h"
 #include "foundation/record.h"
+#include "foundation/strings.h"
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -21,12 +22,20 @@ std::string FolderInWorld(const char* folder) {
     return path;
 }
 
+// Wherever it was found when it came into the list: it may have gone since, and come back.
+auto IsFile(const FilePath& file) {
+    return [&file](const FilePath& other) {
+        return other.GetKind() == file.GetKind() &&
+               EqualsIgnoringCase(other.GetName(), file.GetName());
+    };
+}
+
 bool Contains(const std::vector<FilePath>& files, const FilePath& file) {
-    return std::find(files.begin(), files.end(), file) != files.end();
+    return std::any_of(files.begin(), files.end(), IsFile(file));
 }
 
 bool Remove(std::vector<FilePath>& files, const FilePath& file) {
-    return std::erase(files, file) != 0;
+    return std::erase_if(files, IsFile(file)) != 0;
 }
 
 // Over a file that is there already. What can't be moved stays.

@@ -1,4 +1,4 @@
-#include "app/command_line.h"
+#include "app/program_name.h"
 
 #include "foundation/app_state.h"
 #include "foundation/strings.h"

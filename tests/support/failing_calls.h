@@ -1,0 +1,17 @@
+#pragma once
+
+// Lets the system refuse one of the calls that change files, or ends the process there as a crash
+// would. Whoever tries them one after the other has tried every moment. It lasts as long as the
+// process, so it is for children of a test.
+class FailingCall {
+public:
+    enum class Kind { refused, killed };
+
+    // The calls are counted from 1, from now on.
+    static void Arm(int number, Kind kind);
+    static bool WasReached();
+    static void Disarm();
+
+    // For the calls themselves.
+    static bool IsDue();
+};
