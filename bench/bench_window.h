@@ -2,15 +2,18 @@
 
 #include <SDL3/SDL.h>
 
+#include <memory>
+#include <utility>
+
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 
 // A window of 1600 x 1200 pixels to draw in. SDL_VIDEO_DRIVER chooses where it is.
 class BenchWindow {
 public:
-    BenchWindow() {
+    explicit BenchWindow(std::unique_ptr<DisplayEngine> wanted = nullptr) {
         SDL_Init(SDL_INIT_VIDEO);
-        DisplayEngine::Replace(nullptr);
+        DisplayEngine::Replace(std::move(wanted));
         DisplayEngine& engine = DisplayEngine::Instance();
         isOpen = engine.Start("", false);
         if (!isOpen) return;

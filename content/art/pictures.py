@@ -561,6 +561,14 @@ def label():
     return [svg(200, 26, "")]
 
 
+def speech():
+    """The line on which the player writes what he says, and the bubble of a creature."""
+    line = '<rect x="1.5" y="1.5" width="317" height="29" rx="14" fill="#fffdf4" fill-opacity=".92" stroke="#8a7a55" stroke-width="2"/>'
+    bubble = ('<path d="M18,1.5 H182 Q198.5,1.5 198.5,16 T182,31 H108 L98,43 L96,31 H18 Q1.5,31 1.5,16 T18,1.5 Z" '
+              'fill="#ffffff" fill-opacity=".94" stroke="#6b6f8f" stroke-width="1.8" stroke-linejoin="round"/>')
+    return [svg(320, 32, line), svg(200, 45, bubble)]
+
+
 def pinwheel():
     """A turn of a quarter, after which it looks the same."""
     frames = []
@@ -607,6 +615,6 @@ def balloon():
 SPRITES = {f.__name__: f for f in
            (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, dewcup,
             doll, egg, ember, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
-            paper, parcels, progress, question, slate, snail, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
+            paper, parcels, progress, question, slate, snail, speech, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
 # What the game has in its journal, for other games: see PRAY MAKE.
 GIFTS = {"pinwheel": pinwheel}

@@ -1,5 +1,12 @@
 #include "app/app.h"
+
+#include <iostream>
+#include <memory>
+#include <string>
+#include <utility>
+
 #include "display/display_engine.h"
+#include "display/gpu/gpu_display_engine.h"
 #include "display/main_camera.h"
 #include "display/map_image.h"
 #include "display/sdl/sdl_display_engine.h"
@@ -7,30 +14,88 @@
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
-#include "foundation/log.h"
+#include "foundation/strings.h"
 #include "platform/dialogs.h"
 
 namespace {
 
-void ReportRenderer(const DisplayEngine& engine) {
-    FlightRecorder::Log(FlightRecorder::Startup, "Renderer: %s, %s", engine.GetBackendName(),
-                        engine.GetRendererDescription().c_str());
+void ShowGraphicsMessage(const char* text) {
+    ErrorMessageHandler::NonLocalisable(text, "Graphics");
 }
 
-bool StartEngine(bool fullScreen) {
-    const std::string transitionSprite = FilePath("trans.s16", DirectoryKind::Images).GetLocation();
-    DisplayEngine::Replace(std::make_unique<SDLDisplayEngine>());
-    if (DisplayEngine::Instance().Start(transitionSprite, fullScreen)) {
-        ReportRenderer(DisplayEngine::Instance());
+// Chooses what draws the game: the graphics card or SDL's own renderer.
+class EngineStarter {
+public:
+    explicit EngineStarter(bool fullScreen) : fullScreen(fullScreen) {}
+
+    bool Start() {
+        const std::string wanted = LowerCased(Configurator::User().GetString("Renderer"));
+        const bool onlyGPU = wanted == "gpu";
+        const bool onlySDL = wanted == "sdl" || wanted == "sdl_render" || wanted == "software";
+        const bool done = onlySDL ? StartPlain("") : onlyGPU ? StartGPU("") : StartBest();
+        if (done) return true;
+        ShowGraphicsMessage(
+            "No compatible graphics device was found.\n\nThe game could not create a GPU renderer "
+            "(Direct3D 12, Vulkan or Metal) nor the SDL_Render fallback.");
+        return false;
+    }
+
+private:
+    template <class Engine>
+    Engine* Try() {
+        auto engine = std::make_unique<Engine>();
+        Engine* tried = engine.get();
+        DisplayEngine::Replace(std::move(engine));
+        if (tried->Start(transitionSprite, fullScreen)) return tried;
+        DisplayEngine::Replace(nullptr);
+        return nullptr;
+    }
+
+    bool StartPlain(const char* remark) {
+        const auto* engine = Try<SDLDisplayEngine>();
+        if (engine) engine->LogRendererInfo(remark);
+        return engine != nullptr;
+    }
+
+    bool StartGPU(const char* remark) {
+        const auto* engine = Try<GPUDisplayEngine>();
+        if (!engine) return false;
+        engine->LogRendererInfo(remark);
+        engine->WarnIfSoftware();
         return true;
     }
-    DisplayEngine::Replace(nullptr);
-    ErrorMessageHandler::NonLocalisable(
-        "No compatible graphics device was found.\n\nThe game could not create a GPU renderer "
-        "(Direct3D 12, Vulkan or Metal) nor the SDL_Render fallback.",
-        "Graphics");
-    return false;
-}
+
+    bool StartBest() {
+        const auto* gpu = Try<GPUDisplayEngine>();
+        if (!gpu) {
+            std::cerr << "GPU renderer unavailable; falling back to SDL_Render" << std::endl;
+            if (!StartPlain(" (fell back from GPU)")) return false;
+            std::int32_t warn = 1;
+            Configurator::User().GetInteger("WarnSoftwareRendering", warn);
+            if (warn != 0) {
+                ShowGraphicsMessage(
+                    "The game could not create a GPU renderer (Direct3D 12, Vulkan or Metal), so "
+                    "it has fallen back to the older SDL_Render display path.  It will still run, "
+                    "but may be slower.");
+            }
+            return true;
+        }
+        if (!gpu->IsSoftware()) {
+            gpu->LogRendererInfo();
+            return true;
+        }
+        // A graphics card that only SDL's renderer can use is still better than none.
+        const auto* plain = Try<SDLDisplayEngine>();
+        if (plain && !plain->IsSoftware()) {
+            plain->LogRendererInfo(" (GPU device was software)");
+            return true;
+        }
+        return StartGPU(" (software)");
+    }
+
+    const std::string transitionSprite = FilePath("trans.s16", DirectoryKind::Images).GetLocation();
+    const bool fullScreen;
+};
 
 }  // namespace
 
@@ -44,7 +109,7 @@ bool App::InitialiseMainView() {
     user.Get("Default Background", background);
 
     WriteSettingsReport();
-    if (!StartEngine(isFullScreen)) return false;
+    if (!EngineStarter(isFullScreen).Start()) return false;
     SetDialogHooks([] { DisplayEngine::Instance().SuspendFullscreen(); },
                    [] { DisplayEngine::Instance().ResumeFullscreen(); });
 

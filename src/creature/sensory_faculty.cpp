@@ -186,10 +186,8 @@ void DescribeColumn(Record& r, std::vector<SensoryFaculty::Acquaintance>& list,
 
 }  // namespace
 
-// The number of categories isn't there: a world has to be read with those that it was saved with.
 template <class Record>
-void SensoryFaculty::Describe(Record& r) {
-    DescribeFaculty(r);
+void SensoryFaculty::DescribeMemory(Record& r) {
     for (AgentHandle& inMind : agentsInMind)
         r.Value(inMind);
     for (Stimulus& row : stimulusTable)
@@ -199,9 +197,28 @@ void SensoryFaculty::Describe(Record& r) {
     DescribeColumn(r, acquaintances, &Acquaintance::age, [&](auto& age) { r.Int(age); });
     r.Int(introducedThisUpdate);
     r.Since(20).List(categoryAlgorithms, [](Record& each, auto& choice) { each.Int(choice); });
-    if (categoryAlgorithms.size() != agentsInMind.size()) {
-        throw VivarionsArchive::Exception(
-            "A creature in the archive knows other categories of agents than the catalogue");
+}
+
+// The number of categories isn't there: a creature has to be read with those that it was saved
+// with. With others, its record makes no sense from somewhere on.
+template <class Record>
+void SensoryFaculty::Describe(Record& r) {
+    DescribeFaculty(r);
+    if constexpr (Record::Reading()) {
+        std::string reason;
+        try {
+            DescribeMemory(r);
+        } catch (const BasicException& error) {
+            reason = std::string(": ") + error.what();
+        }
+        if (!reason.empty() || categoryAlgorithms.size() != agentsInMind.size()) {
+            throw VivarionsArchive::Exception(
+                "A creature in the archive is damaged, or knows other categories of agents than "
+                "the catalogue" +
+                reason);
+        }
+    } else {
+        DescribeMemory(r);
     }
 }
 PERSISTENT_RECORD(SensoryFaculty)

@@ -150,6 +150,9 @@ private:
     void JudgeByKinship(std::int32_t place, const AgentHandle& met);
     void ExpectGoodAndBad(std::int32_t category);
 
+    template <class Record>
+    void DescribeMemory(Record& record);
+
     bool WakeByName(const std::string& heard);
     void HearNounAndVerb(const Stimulus& stimulus);
     void TakeChemicals(const Stimulus& stimulus, StimulusEvent& report);

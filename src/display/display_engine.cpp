@@ -5,6 +5,7 @@
 #include <sstream>
 #include <utility>
 
+#include "display/console.h"
 #include "display/line_pixels.h"
 #include "display/sdl/sdl_display_engine.h"
 #include "foundation/app_state.h"
@@ -79,6 +80,30 @@ DisplayEngine* DisplayEngine::Current() {
 void DisplayEngine::Replace(std::unique_ptr<DisplayEngine> engine) {
     delete current;
     TextureOwner::instance = current = engine.release();
+}
+
+void DisplayEngine::LogRendererInfo(const std::string& remark) const {
+    const auto inMiB = [](std::uint64_t bytes) { return std::to_string(bytes >> 20) + " MiB"; };
+    const std::uint64_t capacity = GetVideoMemoryCapacity(), budget = GetVideoMemoryBudget();
+    std::string line = std::string("Renderer backend: ") + GetBackendName();
+    const std::string description = GetRendererDescription();
+    if (!description.empty()) line += " [" + description + "]";
+    if (capacity > 0 && !(budget > 0 && IsUnifiedMemory())) {
+        line += IsUnifiedMemory() ? ", GPU-addressable capacity " : ", VRAM capacity ";
+        line += inMiB(capacity);
+    }
+    if (budget > 0) {
+        line += ", GPU memory budget " + inMiB(budget);
+        if (GetVideoMemoryUsage() > 0) line += " (usage " + inMiB(GetVideoMemoryUsage()) + ")";
+    }
+    if (capacity == 0 && budget == 0) {
+        line += ", VRAM unknown";
+    } else if (!IsAdapterMatchExact()) {
+        line += ", adapter match estimated";
+    }
+    if (IsUnifiedMemory()) line += ", unified memory";
+    if (GetZoomSurfaceCap() > 0) line += ", zoom surface cap " + inMiB(GetZoomSurfaceCap());
+    PrintInfo(line, remark);
 }
 
 float DisplayEngine::SaveInterfaceScale(float wanted) {

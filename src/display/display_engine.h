@@ -81,6 +81,8 @@ public:
     virtual bool IsAdapterMatchExact() const = 0;
     // The most memory that the picture of the world may take when zoomed out.
     virtual std::uint64_t GetZoomSurfaceCap() const = 0;
+    // One line about all of this, ending in the remark.
+    void LogRendererInfo(const std::string& remark = "") const;
     // Of 16-bit pixels.
     int GetPixelFormat() const { return displayPixelFormat; }
     bool QueryPixelFormat(int& format) const {

@@ -76,6 +76,12 @@ DisplaySettings DisplaySettings::Read() {
                        << 20;
     s.evictionTimeout =
         static_cast<std::uint64_t>(std::max(ReadInteger("TextureEvictionTimeout", 120), 0)) * 1000;
+    s.fullQualityZoom = ReadInteger("FullQualityZoom", 1) != 0;
+    s.mostAtlasPages =
+        static_cast<std::size_t>(std::clamp(ReadInteger("AtlasMaxPages", 16), 1, 256));
+    s.fullscreenShaders = ReadInteger("FullscreenShaders", 1) != 0;
+    s.mostFullscreenShaders =
+        static_cast<std::size_t>(std::max(ReadInteger("FullscreenShaderLimit", 10), 0));
     s.undither = ReadInteger("Dithering", 1) == 0;
     s.defringe = ReadInteger("Defringe", 0) != 0;
 

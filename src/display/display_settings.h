@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "foundation/rect.h"
@@ -21,6 +22,12 @@ struct DisplaySettings {
     bool hardware = true;
     std::uint64_t zoomSurfaceCap = 0;   // bytes; 0: by the memory there is
     std::uint64_t evictionTimeout = 0;  // milliseconds until an unused texture goes; 0: never
+
+    // What only the engine of the graphics card does
+    bool fullQualityZoom = true;  // draws every sprite at its final size, not the picture of all
+    std::size_t mostAtlasPages = 16;
+    bool fullscreenShaders = true;
+    std::size_t mostFullscreenShaders = 10;
 
     // Repairs made to old images when they become textures
     bool undither = false;

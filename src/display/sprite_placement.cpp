@@ -1,5 +1,6 @@
 #include "display/sprite_placement.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -10,6 +11,10 @@ float HalfOfWhole(float length) {
 }
 
 }  // namespace
+
+std::uint8_t AlphaFor(int transparency) {
+    return static_cast<std::uint8_t>((256 - std::clamp(transparency, 0, 256)) * 255 / 256);
+}
 
 SpritePlacement::SpritePlacement(const DrawOptions& options, float width, float height)
     : size{width, height}, box(size), degrees(options.Rotation % 360) {

@@ -1,7 +1,12 @@
 #pragma once
 
+#include <cstdint>
+
 #include "foundation/geometry.h"
 #include "images/draw_options.h"
+
+// From 0, which is opaque, to 256.
+std::uint8_t AlphaFor(int transparency);
 
 // What its options make of an image's size. The draw list's bounds and the engines' drawing both go
 // by this, so that they agree to the pixel.

@@ -107,12 +107,13 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
 void WindowDisplayEngine::Shutdown() {
     PersistWindowGeometry();
     started = false;
-    currentView = nullptr;
     progress = {};
     progressImage.reset();
     shownBitmaps.clear();
     SharedGallery::Release(std::exchange(transitionGallery, nullptr));
     CloseRenderer();
+    currentView = nullptr;
+    transitionSize = {};
     if (window) SDL_DestroyWindow(std::exchange(window, nullptr));
     fullScreen = false;
 }
@@ -312,16 +313,18 @@ int WindowDisplayEngine::GetInterfaceHeight() const {
     return static_cast<int>(static_cast<float>(logicalSize.y) / interfaceScale);
 }
 
-void WindowDisplayEngine::SetZoomSurfaceCap(std::uint64_t capacity, std::uint64_t budget,
-                                            std::uint64_t usage) {
+void WindowDisplayEngine::SetVideoMemory(const VideoMemory& found) {
+    memory = found;
     constexpr std::uint64_t mib = 1 << 20;
-    const std::uint64_t free = budget == 0 ? capacity : budget > usage ? budget - usage : 0;
+    const std::uint64_t free = memory.budget == 0             ? memory.capacity
+                               : memory.budget > memory.usage ? memory.budget - memory.usage
+                                                              : 0;
     if (settings.zoomSurfaceCap > 0) {
         zoomSurfaceCap = settings.zoomSurfaceCap;
     } else if (free > 0) {
         zoomSurfaceCap = std::clamp(free / 4, 32 * mib, 1024 * mib);
     } else {
-        zoomSurfaceCap = (budget > 0 ? 32 : 256) * mib;
+        zoomSurfaceCap = (memory.budget > 0 ? 32 : 256) * mib;
     }
 }
 
@@ -376,14 +379,14 @@ void WindowDisplayEngine::OnPresent(bool succeeded, const char* failure) {
 // --- Lost devices and changed displays ---
 
 void WindowDisplayEngine::PollDeviceRecovery() {
-    constexpr std::uint64_t pause = 250;
     const std::uint64_t now = SDL_GetTicks();
-    if (!deviceLost || !CanRender() || (lastRecovery != 0 && now - lastRecovery < pause)) return;
-    lastRecovery = now;
-    if (!RecoverFromDeviceLoss()) return;
+    if (!deviceLost || !WindowDisplayEngine::CanRender() || now < nextRecovery) return;
+    const bool recovered = RecoverFromDeviceLoss();
+    // A device that is lost again and again must not take all the time there is.
+    nextRecovery = now + (recovered ? 1000 : 250);
+    if (!recovered) return;
     deviceLost = false;
     firstPresentFailure = 0;
-    lastRecovery = 0;
     appState.refreshView = true;
 }
 

@@ -9,12 +9,15 @@
 #include "display/display_engine.h"
 #include "display/display_settings.h"
 #include "display/frame_pacing.h"
+#include "display/render_stats.h"
 #include "display/transition_step.h"
+#include "foundation/geometry.h"
+#include "platform/video_memory.h"
 
 class Gallery;
 
 // What all engines have in common: the window and its full-screen modes, the sizes and scales of
-// the picture, the pace of the frames, the course of a frame, of transitions and of the progress
+// the picture, the course of a frame and the pace of frames, of transitions and of the progress
 // bar. An engine adds a renderer and the drawing.
 //
 // Sizes: the window has its own units. Divided by the player's scale and the display's they are
@@ -30,6 +33,11 @@ public:
     void Shutdown() override;
     void SetStarted(bool isStarted) override { started = isStarted; }
 
+    std::uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
+    std::uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
+    std::uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
+    bool IsUnifiedMemory() const override { return memory.unified; }
+    bool IsAdapterMatchExact() const override { return memory.exact; }
     std::uint64_t GetZoomSurfaceCap() const override { return zoomSurfaceCap; }
 
     SDL_Window* GetWindow() const override { return window; }
@@ -63,6 +71,7 @@ public:
     void RenderFrame(const DrawableObjectHandler* view) override;
     void SetFading(bool fading) override { roundWorld.wanted = fading; }
     bool IsFading() const override { return roundWorld.wanted || roundWorld.visible; }
+    void FillOutsideRect(int width, int height) override;
 
     float GetMeasuredFPS() const override;
     bool IsVSyncOn() const override { return pacing.IsVSyncOn(); }
@@ -72,6 +81,11 @@ public:
     std::uint64_t GetPresentedFrameCount() const override { return pacing.GetPresentedCount(); }
     std::uint64_t GetRefreshIntervalNs() const override;
 
+    bool ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& pixels, int& width,
+                            int& height) override;
+
+    void CaptureTransitionFrame() override;
+    void ReleaseTransitionFrame() override;
     bool PlayCurtainTransitionH() override;
     void PlayCurtainTransitionV() override;
     bool PlayWipeTransition() override;
@@ -105,41 +119,38 @@ protected:
     virtual int GetMaxTextureSize() const = 0;
     // After logicalSize has changed. Kept in shape, or stretched over the window.
     virtual void ApplyLayout(bool letterbox) = 0;
-    // Clears what is bound.
-    virtual void Clear() = 0;
+    virtual void ClearWindow() {}
+    // The window in pixels.
+    virtual Point GetOutputSize() const = 0;
 
     // The world is drawn into the snapshot when something is to be done with the whole picture, and
-    // else straight into the window. Each of these binds what is drawn into from now on.
-    virtual void BindWindow(float scale) = 0;
-    // At the size of the view. False when there can be none.
+    // else straight into the window. False when there can be none.
     virtual bool BindSnapshot() = 0;
-    // Until EndView, which goes back to what was bound before.
-    virtual bool BindTarget(RenderTarget& target) = 0;
+    virtual Point GetSnapshotSize() const = 0;
+    // What is drawn from now on goes into the window: logical pixels, magnified so.
+    virtual void BindWindow(float scale) = 0;
+    // Draws into the target, then goes on where it was. False when nothing can be drawn into it.
+    virtual bool DrawInto(RenderTarget& target, const std::function<void()>& draw) = 0;
+    virtual void Clear() = 0;
+    virtual void FillBlack(const std::vector<FloatRect>& areas) = 0;
+    virtual void DrawWorld(Background& background, const DrawableObjectHandler& view);
     virtual void DrawBackground(Background& background);
-    // The view is complete. Nothing follows at once when it isn't to be finished.
-    virtual void EndView(RenderTarget* target, bool doNotFinish) = 0;
-    // Whether the window needs the snapshot, for the engine's own reasons too.
-    virtual bool WantsSnapshot(bool doNotFinish) const;
-
-    // Lays the snapshot over the window; or squeezes it into a circle, from 0, not at all, to 100.
     virtual void ShowSnapshot() = 0;
+    // Squeezes every row of the snapshot between the edges of the window (0) and a circle (100).
     virtual void ShowRoundWorld(int squeezed) = 0;
-    // Back from the scales of the interface to that of the window.
-    virtual void ResetRenderScale() = 0;
-    // What lies over the whole window: the tube's mask, the tint, shaders.
-    virtual void DrawEffects() = 0;
-    // Also writes the picture to the file, if there is a path. Tells OnPresent how it went.
-    virtual void Present(const std::string& snapshotFile) = 0;
+    virtual void ApplyCRTMask() = 0;
+    virtual void DrawScreenTint() = 0;
+    // Shows what was drawn and, with a path, writes it there too.
+    virtual void Present(const std::string& pictureFile) = 0;
 
-    // Readies the pictures of a transition. Their size; 0, 0 when there is nothing to play.
-    virtual Point OpenTransition() = 0;
+    // Keeps the snapshot as the picture that a transition leaves, or reaches.
+    virtual bool KeepSnapshot(TransitionStep::Piece::Picture as) = 0;
+    // Those that were kept, and the snapshot itself unless it is still needed.
+    virtual void ForgetSnapshots(bool butTheSnapshot) = 0;
     // Into the snapshot.
     virtual void DrawTransitionStep(const TransitionStep& step) = 0;
-    // The left part of a bitmap, at its position.
+    // The left part of a bitmap, at its own place.
     virtual void DrawColumns(Bitmap& bitmap, int columns) = 0;
-
-    // What the engine counted over so many frames, on average. It then counts anew.
-    virtual std::string TakeStatistics(double frames) = 0;
 
     // --- What it may use ---
 
@@ -147,10 +158,15 @@ protected:
     void UpdateVSync();
     // Counts the frame, or notes the failure: when these go on, the device is taken for lost.
     void OnPresent(bool succeeded, const char* failure);
-    // What a frame of the world may take when it is zoomed out, given the memory there is.
-    void SetZoomSurfaceCap(std::uint64_t capacity, std::uint64_t budget, std::uint64_t usage);
-    static void WriteSnapshot(const std::string& path, const std::vector<std::uint32_t>& picture,
-                              int width, int height);
+    // Readies the pictures of a transition. Their size; 0, 0 when there is nothing to play.
+    Point OpenTransition();
+    void PresentTransitionStep(const TransitionStep& step);
+    // What there is for pictures. A frame of the world may take a part of it when it is zoomed out.
+    void SetVideoMemory(const VideoMemory& found);
+    void WritePicture(const std::string& path, const std::vector<std::uint32_t>& pixels,
+                      Point size);
+    // How much of the picture the world fills, given its size on the screen.
+    Vector2 GetWorldPart(Vector2 picture) const;
 
     DisplaySettings settings;
     SDL_Window* window = nullptr;
@@ -159,13 +175,21 @@ protected:
     Rect viewRect;
     Point worldViewSize;  // that of the window's view, whatever is being drawn
     bool snapshotInUse = false;
-    Point worldSeen;              // by the window, in world pixels
-    std::uint64_t frameTime = 0;  // when the frame began, in milliseconds
-    bool presentingTransition = false;
+    std::uint64_t frameTime = 0;  // milliseconds
     FramePacing pacing;
+    RenderStats stats;
+    bool deviceLost = false;
     int resetCount = 0;
 
 private:
+    void BeginFrame(const DrawableObjectHandler& view);
+    bool WantsSnapshot(bool doNotFinish) const;
+    void AdvanceRoundWorld();
+    void CountFrame();
+    // Shows the world as it was last drawn, what ShowBitmapNow added, and the bar.
+    void PresentProgressScreen();
+    // The part of the bar that is filled, in pixels of its image.
+    int GetProgressColumns() const;
     bool OpenWindow(Point size, bool wantFullScreen);
     bool SwitchMode(Point size, bool wantFullScreen);
     bool EnterFullscreen(int mode);
@@ -175,18 +199,9 @@ private:
     float ClampZoom(float wanted) const;
     void SetWorldViewSize();
     bool HasDisplay() const;
-    void ClearWindow();
-    void BeginFrame(const DrawableObjectHandler& view, bool doNotFinish);
-    void AdvanceRoundWorld();
-    void CountFrame();
     // Plays from 0 to 1, with a step for each frame and the last one at exactly 1.
     void PlayPhase(const std::function<TransitionStep(float part)>& makeStep);
     bool PlayCurtain(bool alongWidth);
-    void PresentTransitionStep(const TransitionStep& step);
-    // Shows the world as it was last drawn, what ShowBitmapNow added, and the bar.
-    void PresentProgressScreen();
-    // The part of the bar that is filled, in pixels of its image.
-    int GetProgressColumns() const;
 
     float contentScale = 1;
     Point windowSize;  // in logical pixels
@@ -198,11 +213,13 @@ private:
     bool rememberGeometry = true;
     float zoom = 1;
     float interfaceScale = 1;
+    VideoMemory memory;
     std::uint64_t zoomSurfaceCap = 256 << 20;
-
-    const DrawableObjectHandler* currentView = nullptr;
     std::string snapshotPath;
 
+    const DrawableObjectHandler* currentView = nullptr;
+    std::uint64_t frameStart = 0;  // nanoseconds
+    Point worldSeen;               // by the window, in world pixels
     // The world squeezed into a circle: from 0, the whole window, to 100.
     struct {
         bool wanted = false;
@@ -211,21 +228,10 @@ private:
         std::uint64_t lastFrame = 0;
     } roundWorld;
 
-    // Sums over the frames since the last report.
-    struct Statistics {
-        int frames = 0;
-        double frameMs = 0;
-        double presentMs = 0;
-        double tiles = 0;
-        double visible = 0;
-        double drawn = 0;
-        double targetViews = 0;
-    } statistics;
-    std::uint64_t frameStart = 0;  // nanoseconds
-
     // Copies: their makers needn't keep the originals.
     std::unique_ptr<Bitmap> progressImage;
     std::vector<std::unique_ptr<Bitmap>> shownBitmaps;
+
     struct {
         bool shown = false;
         int total = 0;
@@ -236,11 +242,12 @@ private:
     } progress;
 
     bool vsyncPaused = false;
-    bool deviceLost = false;
     std::uint64_t firstPresentFailure = 0;  // milliseconds; 0: none
-    std::uint64_t lastRecovery = 0;
+    std::uint64_t nextRecovery = 0;
     std::uint64_t settledAt = 0;
 
+    Point transitionSize;  // of the captured picture
+    bool presentingTransition = false;
     std::string transitionSprite;
     Gallery* transitionGallery = nullptr;
 };

@@ -1,89 +1,95 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <cstdio>
+#include <cmath>
 #include <utility>
 
 #include "display/background.h"
 #include "display/console.h"
 #include "display/draw_list.h"
 #include "display/window_display_engine.h"
+#include "images/bitmap.h"
 #include "images/image_codecs.h"
-
-// --- The world ---
+#include "images/pixel.h"
 
 void WindowDisplayEngine::RenderView(Background& background, const DrawableObjectHandler& view,
                                      bool doNotFinish, RenderTarget* target) {
     if (IsProgressShown() || !started || !HasRenderer() || (!target && !CanRender())) return;
     shownBitmaps.clear();
-    // A picture of another place is drawn in the middle of drawing this one.
-    const Rect previousView = viewRect;
     if (target) {
-        if (!BindTarget(*target)) return;
-        viewRect = {0, 0, target->width, target->height};
-        ++statistics.targetViews;
+        // A picture of another place is drawn in the middle of drawing this one.
+        const Rect previousView =
+            std::exchange(viewRect, Rect{0, 0, target->width, target->height});
+        const bool drawn = DrawInto(*target, [&] { DrawWorld(background, view); });
+        viewRect = previousView;
+        if (!drawn) return;
+        ++stats.targetViews;
     } else {
-        BeginFrame(view, doNotFinish);
+        BeginFrame(view);
+        snapshotInUse = WantsSnapshot(doNotFinish) && worldViewSize.x >= 2 &&
+                        worldViewSize.y >= 2 && BindSnapshot();
+        if (!snapshotInUse) BindWindow(GetZoom());
+        DrawWorld(background, view);
     }
-    Clear();
-    DrawBackground(background);
-    DrawList::RenderPass(view);
-    const Point covered = background.GetViewSize();
-    FillOutsideRect(covered.x, covered.y);
-    EndView(target, doNotFinish);
-    if (target) viewRect = previousView;
     if (!doNotFinish) RenderFrame(target ? nullptr : &view);
     if (!target) EvictIdleTextures();
 }
 
-void WindowDisplayEngine::BeginFrame(const DrawableObjectHandler& view, bool doNotFinish) {
+void WindowDisplayEngine::BeginFrame(const DrawableObjectHandler& view) {
     frameTime = SDL_GetTicks();
     frameStart = SDL_GetTicksNS();
     backgroundTiles = visibleObjects = drawnObjects = 0;
     currentView = &view;
     worldSeen = {view.viewRect.Width(), view.viewRect.Height()};
     viewRect = {0, 0, worldViewSize.x, worldViewSize.y};
-    snapshotInUse = WantsSnapshot(doNotFinish) && BindSnapshot();
-    if (!snapshotInUse) BindWindow(zoom);
 }
 
-bool WindowDisplayEngine::WantsSnapshot(bool doNotFinish) const {
-    int width = 0, height = 0;
-    return doNotFinish || settings.crt.on || IsFading() || zoom != 1 ||
-           !SDL_GetWindowSizeInPixels(window, &width, &height) ||
-           Point{width, height} != logicalSize;
+void WindowDisplayEngine::DrawWorld(Background& background, const DrawableObjectHandler& view) {
+    Clear();
+    DrawBackground(background);
+    DrawList::RenderPass(view);
+    const Point covered = background.GetViewSize();
+    FillOutsideRect(covered.x, covered.y);
 }
 
 void WindowDisplayEngine::DrawBackground(Background& background) {
     background.Render();
 }
 
-void WindowDisplayEngine::ClearWindow() {
+void WindowDisplayEngine::FillOutsideRect(int width, int height) {
     if (!HasRenderer()) return;
-    BindWindow(1);
-    Clear();
+    const auto right = static_cast<float>(viewRect.right);
+    const auto bottom = static_cast<float>(viewRect.bottom);
+    const auto x = static_cast<float>(width), y = static_cast<float>(height);
+    FillBlack({{x, 0, right - x, bottom}, {0, y, right, bottom - y}});
 }
 
-// --- What lies over it ---
+bool WindowDisplayEngine::WantsSnapshot(bool doNotFinish) const {
+    return doNotFinish || settings.crt.on || IsFading() || GetZoom() != 1 ||
+           GetOutputSize() != logicalSize;
+}
 
 void WindowDisplayEngine::RenderFrame(const DrawableObjectHandler* view) {
     if (!started || !HasRenderer()) return;
     BindWindow(1);
-    if (snapshotInUse && IsFading()) {
-        ShowRoundWorld(static_cast<int>(roundWorld.progress));
-        AdvanceRoundWorld();
-    } else if (snapshotInUse) {
-        ShowSnapshot();
+    if (snapshotInUse) {
+        if (IsFading()) {
+            ShowRoundWorld(static_cast<int>(roundWorld.progress));
+            AdvanceRoundWorld();
+        } else {
+            ShowSnapshot();
+        }
     }
     if (view) {
         DrawList::RenderSprites(*view);
-        ResetRenderScale();
+        BindWindow(1);
     }
-    DrawEffects();
+    ApplyCRTMask();
+    DrawScreenTint();
 
     const std::uint64_t presentStart = SDL_GetTicksNS();
     Present(std::exchange(snapshotPath, {}));
-    statistics.presentMs += static_cast<double>(SDL_GetTicksNS() - presentStart) / 1e6;
+    stats.presentMs += static_cast<double>(SDL_GetTicksNS() - presentStart) / 1e6;
     if (!presentingTransition) CountFrame();
 }
 
@@ -101,30 +107,39 @@ void WindowDisplayEngine::AdvanceRoundWorld() {
     if (!roundWorld.visible) roundWorld.lastFrame = 0;
 }
 
-void WindowDisplayEngine::WriteSnapshot(const std::string& path,
-                                        const std::vector<std::uint32_t>& picture, int width,
-                                        int height) {
-    if (!WritePNGFile32(path, picture.data(), width, height)) {
+void WindowDisplayEngine::CountFrame() {
+    if (!IsRenderStatsEnabled()) return;
+    stats.frameMs += static_cast<double>(SDL_GetTicksNS() - frameStart) / 1e6;
+    stats.tiles += backgroundTiles;
+    stats.visible += visibleObjects;
+    stats.drawn += drawnObjects;
+    ++stats.frames;
+    stats.PrintWhenDue();
+}
+
+void WindowDisplayEngine::WritePicture(const std::string& path,
+                                       const std::vector<std::uint32_t>& pixels, Point size) {
+    if (!WritePNGFile32(path, pixels.data(), size.x, size.y)) {
         PrintError("Window snapshot write failed: ", path);
     }
 }
 
-void WindowDisplayEngine::CountFrame() {
-    if (!IsRenderStatsEnabled()) return;
-    constexpr int period = 60;
-    statistics.frameMs += static_cast<double>(SDL_GetTicksNS() - frameStart) / 1e6;
-    statistics.tiles += backgroundTiles;
-    statistics.visible += visibleObjects;
-    statistics.drawn += drawnObjects;
-    if (++statistics.frames < period) return;
-    const auto average = [](double total) { return total / period; };
-    const double frameMs = average(statistics.frameMs);
-    std::fprintf(stderr,
-                 "[render-stats] render/s=%.1f frame=%.2fms present=%.2fms | bg-tiles=%.0f "
-                 "obj-vis=%.0f obj-drawn=%.0f remote-cams=%.2f | %s\n",
-                 frameMs > 0 ? 1000 / frameMs : 0, frameMs, average(statistics.presentMs),
-                 average(statistics.tiles), average(statistics.visible), average(statistics.drawn),
-                 average(statistics.targetViews), TakeStatistics(period).c_str());
-    std::fflush(stderr);
-    statistics = {};
+Vector2 WindowDisplayEngine::GetWorldPart(Vector2 picture) const {
+    const auto fill = [this](float length, int world, int logical) {
+        const float seen = static_cast<float>(world) * GetZoom();
+        if (seen < 1) return length;
+        return std::min(seen / static_cast<float>(logical), 1.0f) * length;
+    };
+    return {fill(picture.x, worldSeen.x, logicalSize.x),
+            fill(picture.y, worldSeen.y, logicalSize.y)};
+}
+
+bool WindowDisplayEngine::ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& out,
+                                             int& width, int& height) {
+    std::vector<std::uint32_t> wide;
+    if (!ReadRenderTarget32(target, wide, width, height)) return false;
+    out.resize(wide.size());
+    std::transform(wide.begin(), wide.end(), out.begin(),
+                   [](std::uint32_t pixel) { return RGBATo565(pixel | 0xFF000000); });
+    return true;
 }

@@ -45,13 +45,6 @@ void WindowDisplayEngine::BeginProgress(int totalSteps) {
     UpdateVSync();
 }
 
-int WindowDisplayEngine::GetProgressColumns() const {
-    if (!progressImage || !progress.shown || progress.total <= 0) return 0;
-    const std::int64_t columns =
-        std::int64_t{progress.current} * progressImage->width / progress.total;
-    return static_cast<int>(std::clamp<std::int64_t>(columns, 0, progressImage->width));
-}
-
 void WindowDisplayEngine::PresentProgressScreen() {
     if (!HasRenderer() || !CanRender()) return;
     BindWindow(1);
@@ -63,9 +56,18 @@ void WindowDisplayEngine::PresentProgressScreen() {
     for (const auto& bitmap : shownBitmaps) {
         DrawBitmap(bitmap->position, *bitmap);
     }
-    if (const int columns = GetProgressColumns(); columns > 0) DrawColumns(*progressImage, columns);
-    DrawEffects();
+    const int columns = GetProgressColumns();
+    if (columns > 0) DrawColumns(*progressImage, columns);
+    ApplyCRTMask();
+    DrawScreenTint();
     Present({});
+}
+
+int WindowDisplayEngine::GetProgressColumns() const {
+    if (!progressImage || !progress.shown || progress.total <= 0) return 0;
+    const std::int64_t columns =
+        std::int64_t{progress.current} * progressImage->width / progress.total;
+    return static_cast<int>(std::clamp<std::int64_t>(columns, 0, progressImage->width));
 }
 
 void WindowDisplayEngine::AdvanceProgress(int steps) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "display/window_display_engine.h"
 #include "foundation/app_state.h"
@@ -43,6 +44,33 @@ std::vector<int> ScatteredOrder(int count) {
 
 }  // namespace
 
+void WindowDisplayEngine::CaptureTransitionFrame() {
+    const bool kept = started && HasRenderer() && snapshotInUse && KeepSnapshot(Piece::OldView);
+    transitionSize = kept ? GetSnapshotSize() : Point{};
+}
+
+void WindowDisplayEngine::ReleaseTransitionFrame() {
+    transitionSize = {};
+    const bool wanted = !HasRenderer() || WantsSnapshot(false);
+    ForgetSnapshots(wanted);
+    if (!wanted) snapshotInUse = false;
+}
+
+Point WindowDisplayEngine::OpenTransition() {
+    // One picture serves one transition, and only while the view keeps its size.
+    const Point size = std::exchange(transitionSize, {});
+    const bool ready = started && HasRenderer() && snapshotInUse && size == GetSnapshotSize() &&
+                       KeepSnapshot(Piece::NewView);
+    return ready ? size : Point{};
+}
+
+void WindowDisplayEngine::PresentTransitionStep(const TransitionStep& step) {
+    DrawTransitionStep(step);
+    presentingTransition = true;
+    RenderFrame(currentView);
+    presentingTransition = false;
+}
+
 void WindowDisplayEngine::PlayPhase(const std::function<TransitionStep(float part)>& makeStep) {
     const double duration = std::max(appState.screenTransitionTime, 1) * 1e6;
     std::uint64_t pause = 0;
@@ -60,13 +88,6 @@ void WindowDisplayEngine::PlayPhase(const std::function<TransitionStep(float par
         const std::uint64_t taken = SDL_GetTicksNS() - frameStart;
         if (taken < pause) SDL_DelayPrecise(pause - taken);
     }
-}
-
-void WindowDisplayEngine::PresentTransitionStep(const TransitionStep& step) {
-    DrawTransitionStep(step);
-    presentingTransition = true;
-    RenderFrame(currentView);
-    presentingTransition = false;
 }
 
 // Black closes in from two edges over the old view, then opens on the new one.

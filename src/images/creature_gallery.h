@@ -18,7 +18,7 @@
 // system can take its memory back. It is laid out in a few steps, lest a creature that grows up
 // stops the world for a moment, and a picture gets its pixels when it is first shown: most never
 // are. Parts of 32-bit images are joined at once.
-class CreatureGallery : private PictureFiller {
+class CreatureGallery final : private PictureFiller {
 public:
     static constexpr std::size_t PartCount = 17;
     using FirstImages = std::array<std::uint32_t, PartCount>;

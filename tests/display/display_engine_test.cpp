@@ -117,8 +117,8 @@ TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
     Engine().MarkDeviceLost();
     testing::internal::CaptureStdout();
     Engine().PollDeviceRecovery();
-    EXPECT_EQ(testing::internal::GetCapturedStdout(),
-              "SDL3 renderer recreated after device loss: software\n");
+    EXPECT_NE(testing::internal::GetCapturedStdout().find(" recreated after device loss: "),
+              std::string::npos);
     EXPECT_TRUE(appState.refreshView);
     EXPECT_TRUE(Camera().Render(16, true, false));
     EXPECT_EQ(RenderWindow().At(5, 5), red);

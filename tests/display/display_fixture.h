@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "display/camera_world.h"
+#include "display/gpu/gpu_display_engine.h"
 #include "display/main_camera.h"
 #include "display/sdl/sdl_display_engine.h"
 #include "foundation/app_state.h"
@@ -79,6 +81,12 @@ inline std::unique_ptr<Bitmap> MakeBitmap(int width, int height, std::uint16_t c
                       std::vector<std::uint16_t>(static_cast<std::size_t>(width * height), colour));
 }
 
+// Where the screen is only pretended there is none.
+inline bool HasGraphicsCard() {
+    const char* driver = std::getenv("SDL_VIDEO_DRIVER");
+    return driver && std::string_view(driver) == "x11";
+}
+
 // A game in a folder of its own, with a window that nobody sees, of 800 x 600 pixels, and a main
 // camera that looks at an empty world from 0, 0.
 class DisplayTest : public testing::Test {
@@ -88,7 +96,12 @@ protected:
 
     void SetUp() override {
         ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
-        DisplayEngine::Replace(std::make_unique<SDLDisplayEngine>());
+        // Both engines pass these tests: the other one where there is a graphics card for it.
+        if (HasGraphicsCard()) {
+            DisplayEngine::Replace(std::make_unique<GPUDisplayEngine>());
+        } else {
+            DisplayEngine::Replace(std::make_unique<SDLDisplayEngine>());
+        }
         ASSERT_TRUE(Engine().Start("", false));
         Camera().Create(-1, -1, "");
         Camera().disabled = Camera().suspended = false;
@@ -109,7 +122,11 @@ protected:
         const std::string path = folder.Path("window.png");
         Engine().SetWindowSnapshotPath(path);
         Camera().Render(0, false, true);
-        const std::string file = folder.Read("window.png");
+        return ReadPicture("window.png");
+    }
+
+    Picture ReadPicture(const std::string& name) {
+        const std::string file = folder.Read(name);
         Picture picture;
         std::uint32_t width = 0, height = 0;
         const auto pixels = DecodePNG(

@@ -8,6 +8,7 @@ TEST_F(DisplayTest, RemembersTheWindow) {
     SDL_Window* window = Engine().GetWindow();
     SDL_SetWindowPosition(window, 40, 30);
     SDL_SetWindowSize(window, 500, 400);
+    SDL_SyncWindow(window);
     Engine().PersistWindowGeometry();
     EXPECT_EQ(user.GetString("WindowGeometryWidth"), "500");
 

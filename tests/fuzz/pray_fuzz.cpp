@@ -171,7 +171,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         } catch (const PrayException&) {
         }
     }
-    for (const std::string name : std::vector<std::string>(files.ListChunksOfType("EXPC"))) {
+    const std::vector<std::string> creatures = files.ListChunksOfType("EXPC");
+    for (const std::string& name : creatures) {
         RunRequest("execute\nsetv va00 pray impo \"" + name +
                    "\" 1 0 doif targ ne null mvft 300 400 endi");
     }

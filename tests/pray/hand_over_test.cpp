@@ -63,6 +63,12 @@ protected:
         return WIFEXITED(status) ? static_cast<Outcome>(WEXITSTATUS(status)) : failedToStart;
     }
 
+    static Outcome Hatch(World& world) {
+        PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, moniker);
+        Ask("new: crag 4 pntr 1 1 1 \"ball\" 12 0 100 mvto 200 200 born");
+        return CountFerns() == 1 && world.Save() ? fine : lost;
+    }
+
     static int CountFerns() {
         int count = 0;
         for (const AgentHandle& creature : AgentManager::Instance().GetCreatures())
@@ -123,13 +129,25 @@ protected:
 
 }  // namespace
 
-TEST_F(HandOver, LosesNobody) {
-    ASSERT_EQ(Play([](World& world) {
-                  PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, moniker);
-                  Ask("new: crag 4 pntr 1 1 1 \"ball\" 12 0 100 mvto 200 200 born");
-                  return CountFerns() == 1 && world.Save() ? fine : lost;
+// As long as the world isn't saved, its last file counts, however often the creature has travelled.
+TEST_F(HandOver, ComesBackAfterManyJourneys) {
+    ASSERT_EQ(Play(Hatch), fine);
+    const std::string leave = "rtar 4 0 0 outv pray expo \"\"";
+    const std::string arrive = "outv pray impo \"001-fern\" 1 0";
+    ASSERT_EQ(Play([&](World& world) {
+                  for (int journey = 0; journey < 2; ++journey) {
+                      if (Ask(leave) != "0" || !world.Save()) return lost;
+                      if (Ask(arrive) != "0") return wrongResult;
+                      if (journey == 0 && !world.Save()) return lost;
+                  }
+                  return fine;
               }),
               fine);
+    EXPECT_EQ(Play(FindCreature), fine);
+}
+
+TEST_F(HandOver, LosesNobody) {
+    ASSERT_EQ(Play(Hatch), fine);
     TryEveryMoment("rtar 4 0 0 outv pray expo \"\"");
     ASSERT_EQ(Play([](World& world) {
                   return Ask("rtar 4 0 0 outv pray expo \"\"") == "0" && world.Save() ? fine : lost;

@@ -4,6 +4,7 @@
 
 #include "foundation/archive.h"
 #include "foundation/random.h"
+#include "platform/midi_player.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
 #include "sound/recorded_sound.h"
@@ -252,7 +253,24 @@ std::string MakeMidi() {
     return "MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\x0D\0\x90\x45\x70\x83\x00\x80\x45\0\0\xFF\x2F\0"s;
 }
 
-TEST(MidiMusic, PlaysAndGoesOnWhereItWas) {
+// From its second second on, and then from the beginning again.
+TEST(MidiPlayer, BeginsWhereItIsTold) {
+    GameFolder game;
+    const RecordedSound sound(game);
+    game.Write("Sounds/tune.mid", MakeMidi());
+    SoundManager manager;
+    const MidiPlayer player(SoundManager::GetDevice(), game.Path("Sounds/tune.mid"), 1200, 1);
+    const auto waitFor = [&](auto condition) {
+        for (int i = 0; i < 1000 && !condition(player.GetPosition()); ++i)
+            SDL_Delay(10);
+        return condition(player.GetPosition());
+    };
+    EXPECT_TRUE(waitFor([](double position) { return position >= 1200; }));
+    EXPECT_TRUE(waitFor([](double position) { return position < 1000; }));
+    EXPECT_EQ("", player.GetProblem());
+}
+
+TEST(MidiMusic, PlaysAndIsMuted) {
     GameFolder game;
     const RecordedSound sound(game);
     game.Write("Sounds/tune.mid", MakeMidi());

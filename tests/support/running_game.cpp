@@ -26,7 +26,7 @@ RunningGame::RunningGame() {
     static int number = 0;
     name = "Test game " + std::to_string(ProcessNumber()) + " " + std::to_string(++number);
     Write("machine.cfg", "\"Game Name\" \"" + name + "\"\n\"Main Directory\" .\n");
-    Write("user.cfg", "FullScreen 0\nDisableSound 1\nFlightRecorderMask 127\n");
+    Write("user.cfg", "FullScreen 0\nRenderer sdl\nDisableSound 1\nFlightRecorderMask 127\n");
     std::filesystem::copy(SourceFolder() + "/content/starter/Catalogue", Path("Catalogue"),
                           std::filesystem::copy_options::recursive);
     // The texts name this picture.

@@ -31,6 +31,9 @@ public:
     void Write(std::string_view name, std::string_view content) const {
         const std::filesystem::path file = Path(name);
         std::filesystem::create_directories(file.parent_path());
+        // It may be a link to a file that others use.
+        std::error_code ignored;
+        std::filesystem::remove(file, ignored);
         std::ofstream(file, std::ios::binary) << content;
     }
     // Empty when there is no such file.

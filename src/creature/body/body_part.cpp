@@ -268,6 +268,7 @@ void Body::ReadJoints() {
 template <class Record>
 void Body::Describe(Record& r) {
     r.Int(imageSet);
+    if constexpr (Record::Reading()) imageSet &= 3;  // there are no more
     for (Joints& each : joints) {
         for (Joint& joint : each) {
             r.Byte(joint.x);

@@ -18,10 +18,6 @@ struct SDLDisplayEngine::Placed {
 
 namespace {
 
-std::uint8_t AlphaFor(int transparency) {
-    return static_cast<std::uint8_t>((256 - std::clamp(transparency, 0, 256)) * 255 / 256);
-}
-
 SDL_FRect RectAt(float x, float y, float width, float height) {
     return {x, y, width, height};
 }
@@ -236,19 +232,14 @@ void SDLDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red
     SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));
 }
 
-void SDLDisplayEngine::FillOutsideRect(int width, int height) {
-    if (!renderer) return;
-    const auto right = static_cast<float>(viewRect.right);
-    const auto bottom = static_cast<float>(viewRect.bottom);
-    const auto x = static_cast<float>(width), y = static_cast<float>(height);
+void SDLDisplayEngine::FillBlack(const std::vector<FloatRect>& areas) {
+    std::vector<SDL_FRect> black;
+    for (const FloatRect& area : areas) {
+        if (area.width > 0 && area.height > 0) {
+            black.push_back(RectAt(area.x, area.y, area.width, area.height));
+        }
+    }
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
-    if (x < right) {
-        const SDL_FRect beside = RectAt(x, 0, right - x, bottom);
-        SDL_RenderFillRect(renderer, &beside);
-    }
-    if (y < bottom) {
-        const SDL_FRect below = RectAt(0, y, right, bottom - y);
-        SDL_RenderFillRect(renderer, &below);
-    }
+    SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));
 }

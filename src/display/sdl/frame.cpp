@@ -1,21 +1,11 @@
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <utility>
 
 #include "display/console.h"
 #include "display/sdl/sdl_display_engine.h"
-#include "images/bitmap.h"
-
-// --- What is drawn into ---
-
-void SDLDisplayEngine::BindWindow(float scale) {
-    SDL_SetRenderTarget(renderer, nullptr);
-    SDL_SetRenderScale(renderer, scale, scale);
-}
 
 bool SDLDisplayEngine::BindSnapshot() {
-    if (worldViewSize.x < 2 || worldViewSize.y < 2) return false;
     if (Fit(snapshot, worldViewSize.x, worldViewSize.y)) {
         return SDL_SetRenderTarget(renderer, snapshot.texture.get());
     }
@@ -27,15 +17,11 @@ bool SDLDisplayEngine::BindSnapshot() {
     return false;
 }
 
-void SDLDisplayEngine::EndView(RenderTarget* target, bool /*doNotFinish*/) {
-    if (target) {
-        SDL_SetRenderTarget(renderer, boundBefore);
-    } else {
-        SDL_SetRenderScale(renderer, 1, 1);
-    }
+void SDLDisplayEngine::BindWindow(float scale) {
+    SDL_SetRenderTarget(renderer, nullptr);
+    SDL_SetRenderScale(renderer, scale, scale);
+    SDL_SetRenderClipRect(renderer, nullptr);
 }
-
-// --- What the window shows ---
 
 void SDLDisplayEngine::ShowSnapshot() {
     // Beside a picture that keeps its shape there may still be the last one.
@@ -45,7 +31,6 @@ void SDLDisplayEngine::ShowSnapshot() {
     ApplyCRTGain();
 }
 
-// Every row of the picture is squeezed between the edges of the window and those of a circle.
 void SDLDisplayEngine::ShowRoundWorld(int squeezed) {
     Clear();
     SDL_Texture* const scene = snapshot.texture.get();
@@ -66,33 +51,11 @@ void SDLDisplayEngine::ShowRoundWorld(int squeezed) {
     }
 }
 
-void SDLDisplayEngine::ResetRenderScale() {
-    SDL_SetRenderScale(renderer, 1, 1);
-    SDL_SetRenderClipRect(renderer, nullptr);
-}
-
-void SDLDisplayEngine::DrawEffects() {
-    ApplyCRTMask();
-    DrawScreenTint();
-}
-
-void SDLDisplayEngine::Present(const std::string& snapshotFile) {
+void SDLDisplayEngine::Present(const std::string& pictureFile) {
     std::vector<std::uint32_t> picture;
     int width = 0, height = 0;
-    if (!snapshotFile.empty() && ReadPixels(picture, width, height)) {
-        WriteSnapshot(snapshotFile, picture, width, height);
+    if (!pictureFile.empty() && ReadPixels(picture, width, height)) {
+        WritePicture(pictureFile, picture, {width, height});
     }
     OnPresent(SDL_RenderPresent(renderer), "SDL_RenderPresent failed: ");
-}
-
-std::string SDLDisplayEngine::TakeStatistics(double frames) {
-    char text[200];
-    std::snprintf(text, sizeof text,
-                  "tex-create=%.2f tex-reupload=%.1f tex-upload=%.0fKB | tex-prep=%.2fms "
-                  "tex-up=%.2fms | fx-extra=%.1f",
-                  stats.created / frames, stats.uploaded / frames,
-                  stats.uploadedBytes / frames / 1024, stats.prepareMs / frames,
-                  stats.uploadMs / frames, stats.effects / frames);
-    stats = {};
-    return text;
 }

@@ -23,6 +23,7 @@ public:
             output.picture = {shown.x, shown.y, shown.w, shown.h};
         }
         SDL_SetRenderLogicalPresentation(renderer, 0, 0, SDL_LOGICAL_PRESENTATION_DISABLED);
+        SDL_SetRenderViewport(renderer, nullptr);
         SDL_SetRenderScale(renderer, 1, 1);
         SDL_SetRenderClipRect(renderer, nullptr);
     }
@@ -110,15 +111,8 @@ void SDLDisplayEngine::DrawScreenTint() {
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
     if (!screenTint.stripes || output.width < 2 || output.height < 2) return;
 
-    // The part of the picture that the world fills.
-    const auto fill = [this](float length, int world, int logical) {
-        const float seen = static_cast<float>(world) * GetZoom();
-        if (seen < 1) return length;
-        return std::min(seen / static_cast<float>(logical), 1.0f) * length;
-    };
     const FloatRect& p = output.picture;
-    const float width = fill(p.width, worldSeen.x, GetLogicalWidth());
-    const float height = fill(p.height, worldSeen.y, GetLogicalHeight());
+    const auto [width, height] = GetWorldPart({p.width, p.height});
     const OverlayKey key = {static_cast<float>(output.width),
                             static_cast<float>(output.height),
                             p.x,

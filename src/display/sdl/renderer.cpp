@@ -32,8 +32,7 @@ bool SDLDisplayEngine::OpenRenderer() {
         PrintError("SDL_CreateRenderer failed: ", SDL_GetError());
         return false;
     }
-    memory = GetName(renderer) == SDL_SOFTWARE_RENDERER ? VideoMemory{} : VideoMemory::Query();
-    SetZoomSurfaceCap(memory.capacity, memory.budget, memory.usage);
+    SetVideoMemory(IsSoftware() ? VideoMemory{} : VideoMemory::Query());
     pixels.undither = settings.undither;
     pixels.defringe = settings.defringe;
     return true;
@@ -41,7 +40,6 @@ bool SDLDisplayEngine::OpenRenderer() {
 
 void SDLDisplayEngine::CloseRenderer() {
     DropTextures();
-    transitionCaptured = false;
     if (renderer) SDL_DestroyRenderer(std::exchange(renderer, nullptr));
 }
 
@@ -57,11 +55,20 @@ int SDLDisplayEngine::GetMaxTextureSize() const {
                                                   SDL_PROP_RENDERER_MAX_TEXTURE_SIZE_NUMBER, 0));
 }
 
+bool SDLDisplayEngine::IsSoftware() const {
+    const char* name = renderer ? SDL_GetRendererName(renderer) : nullptr;
+    return !name || std::string(name) == SDL_SOFTWARE_RENDERER;
+}
+
 std::string SDLDisplayEngine::GetRendererDescription() const {
     if (!renderer) return "";
-    const char* name = SDL_GetRendererName(renderer);
-    const bool software = !name || std::string(name) == SDL_SOFTWARE_RENDERER;
-    return GetName(renderer) + (software ? " [SOFTWARE]" : "");
+    return GetName(renderer) + (IsSoftware() ? " [SOFTWARE]" : "");
+}
+
+Point SDLDisplayEngine::GetOutputSize() const {
+    Point size;
+    SDL_GetRenderOutputSize(renderer, &size.x, &size.y);
+    return size;
 }
 
 void SDLDisplayEngine::ApplyLayout(bool letterbox) {
@@ -100,6 +107,12 @@ void SDLDisplayEngine::SetRenderScale(float scale, int width, int height) {
 void SDLDisplayEngine::Clear() {
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
     SDL_RenderClear(renderer);
+}
+
+void SDLDisplayEngine::ClearWindow() {
+    if (!renderer) return;
+    SDL_SetRenderTarget(renderer, nullptr);
+    Clear();
 }
 
 // --- A lost device ---

@@ -10,7 +10,6 @@
 #include "display/sdl/sdl_texture.h"
 #include "display/texture_pixels.h"
 #include "display/window_display_engine.h"
-#include "platform/video_memory.h"
 
 // Draws through SDL's 2D renderer: the engine for machines whose graphics card can do no more.
 class SDLDisplayEngine : public WindowDisplayEngine {
@@ -19,15 +18,10 @@ public:
 
     const char* GetBackendName() const override { return "SDL_Render"; }
     std::string GetRendererDescription() const override;
-    std::uint64_t GetVideoMemoryCapacity() const override { return memory.capacity; }
-    std::uint64_t GetVideoMemoryBudget() const override { return memory.budget; }
-    std::uint64_t GetVideoMemoryUsage() const override { return memory.usage; }
-    bool IsUnifiedMemory() const override { return memory.unified; }
-    bool IsAdapterMatchExact() const override { return memory.exact; }
+    // No graphics card is at work.
+    bool IsSoftware() const;
     void WindowToRenderCoords(float x, float y, float& outX, float& outY) const override;
     void RenderToWindowCoords(float x, float y, float& outX, float& outY) const override;
-
-    void FillOutsideRect(int width, int height) override;
 
     void DrawBitmap(Point position, Bitmap& bitmap) override;
     void DrawImageWithOptions(Point position, Bitmap& bitmap, const DrawOptions& options) override;
@@ -45,13 +39,8 @@ public:
     void DestroyRenderTarget(RenderTarget*& target) override;
     bool DrawRenderTarget(const Rect& destination, RenderTarget* target, const Rect& source,
                           TargetBlend blend) override;
-    bool ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& pixels, int& width,
-                            int& height) override;
     bool ReadRenderTarget32(RenderTarget* target, std::vector<std::uint32_t>& pixels, int& width,
                             int& height) override;
-
-    void CaptureTransitionFrame() override;
-    void ReleaseTransitionFrame() override;
 
     void ReleaseTexture(BitmapTexture*& texture) override;
     void EvictIdleTextures() override;
@@ -77,20 +66,20 @@ private:
     bool SwitchVSync(bool on) override;
     int GetMaxTextureSize() const override;
     void ApplyLayout(bool letterbox) override;
-    void Clear() override;
+    void ClearWindow() override;
+    Point GetOutputSize() const override;
     void ReportShader(const std::string& name);
 
     // --- Frames ---
-    void BindWindow(float scale) override;
     bool BindSnapshot() override;
-    bool BindTarget(RenderTarget& target) override;
-    void EndView(RenderTarget* target, bool doNotFinish) override;
+    Point GetSnapshotSize() const override { return {snapshot.width, snapshot.height}; }
+    void BindWindow(float scale) override;
+    bool DrawInto(RenderTarget& target, const std::function<void()>& draw) override;
+    void Clear() override;
+    void FillBlack(const std::vector<FloatRect>& areas) override;
     void ShowSnapshot() override;
     void ShowRoundWorld(int squeezed) override;
-    void ResetRenderScale() override;
-    void DrawEffects() override;
-    void Present(const std::string& snapshotFile) override;
-    std::string TakeStatistics(double frames) override;
+    void Present(const std::string& pictureFile) override;
 
     // --- Drawing ---
     struct Placed;
@@ -113,10 +102,10 @@ private:
     void ForgetBitmaps();
 
     // --- Transitions and progress ---
-    Point OpenTransition() override;
+    bool KeepSnapshot(TransitionStep::Piece::Picture as) override;
+    void ForgetSnapshots(bool butTheSnapshot) override;
     void DrawTransitionStep(const TransitionStep& step) override;
     void DrawColumns(Bitmap& bitmap, int columns) override;
-    bool CopySnapshot(SDLCanvas& copy);
 
     // --- Effects over the whole picture ---
     // The size of the window in pixels, and whatever else the overlay depends on.
@@ -128,17 +117,14 @@ private:
     template <class Make>
     bool DrawOverlay(Overlay& overlay, const OverlayKey& key, SDL_BlendMode blend, Make make);
     void ApplyCRTGain();
-    void ApplyCRTMask();
-    void DrawScreenTint();
+    void ApplyCRTMask() override;
+    void DrawScreenTint() override;
 
     SDL_Renderer* renderer = nullptr;
-    VideoMemory memory;
 
     SDLCanvas snapshot;
-    SDL_Texture* boundBefore = nullptr;  // what EndView goes back to
     SDLCanvas oldFrame;
     SDLCanvas newFrame;
-    bool transitionCaptured = false;
 
     std::unordered_set<Texture*> textures;
     std::unordered_set<Target*> targets;
@@ -154,13 +140,4 @@ private:
     Overlay strands;
     bool strandsReported = false;
     bool shadersReported = false;
-
-    struct Stats {
-        double created = 0;
-        double uploaded = 0;
-        double uploadedBytes = 0;
-        double prepareMs = 0;
-        double uploadMs = 0;
-        double effects = 0;
-    } stats;
 };

@@ -197,11 +197,14 @@ void SDLDisplayEngine::DestroyRenderTarget(RenderTarget*& target) {
     delete gone;
 }
 
-bool SDLDisplayEngine::BindTarget(RenderTarget& target) {
+bool SDLDisplayEngine::DrawInto(RenderTarget& target, const std::function<void()>& draw) {
     SDLTexture& texture = static_cast<Target&>(target).texture;
     if (!texture) texture = CreateTexture(SDL_TEXTUREACCESS_TARGET, target.width, target.height);
-    boundBefore = SDL_GetRenderTarget(renderer);
-    return texture && SDL_SetRenderTarget(renderer, texture.get());
+    SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
+    if (!texture || !SDL_SetRenderTarget(renderer, texture.get())) return false;
+    draw();
+    SDL_SetRenderTarget(renderer, previous);
+    return true;
 }
 
 bool SDLDisplayEngine::DrawRenderTarget(const Rect& destination, RenderTarget* target,
@@ -226,16 +229,6 @@ bool SDLDisplayEngine::ReadRenderTarget32(RenderTarget* target, std::vector<std:
                       ReadPixels(out, width, height);
     SDL_SetRenderTarget(renderer, previous);
     return done;
-}
-
-bool SDLDisplayEngine::ReadRenderTarget16(RenderTarget* target, std::vector<std::uint16_t>& out,
-                                          int& width, int& height) {
-    std::vector<std::uint32_t> wide;
-    if (!ReadRenderTarget32(target, wide, width, height)) return false;
-    out.resize(wide.size());
-    std::transform(wide.begin(), wide.end(), out.begin(),
-                   [](std::uint32_t pixel) { return RGBATo565(pixel | 0xFF000000); });
-    return true;
 }
 
 // What the renderer now draws into.

@@ -1,6 +1,3 @@
-#include <algorithm>
-#include <utility>
-
 #include "display/sdl/sdl_display_engine.h"
 #include "images/bitmap.h"
 
@@ -12,7 +9,8 @@ SDL_FRect ToSDL(const FloatRect& r) {
 
 }  // namespace
 
-bool SDLDisplayEngine::CopySnapshot(SDLCanvas& copy) {
+bool SDLDisplayEngine::KeepSnapshot(TransitionStep::Piece::Picture as) {
+    SDLCanvas& copy = as == TransitionStep::Piece::OldView ? oldFrame : newFrame;
     if (!Fit(copy, snapshot.width, snapshot.height)) return false;
     SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
     if (!SDL_SetRenderTarget(renderer, copy.texture.get())) return false;
@@ -23,25 +21,10 @@ bool SDLDisplayEngine::CopySnapshot(SDLCanvas& copy) {
     return done;
 }
 
-void SDLDisplayEngine::CaptureTransitionFrame() {
-    transitionCaptured = started && renderer && snapshotInUse && CopySnapshot(oldFrame);
-}
-
-void SDLDisplayEngine::ReleaseTransitionFrame() {
-    transitionCaptured = false;
+void SDLDisplayEngine::ForgetSnapshots(bool butTheSnapshot) {
+    if (!butTheSnapshot) snapshot = {};
     oldFrame = {};
     newFrame = {};
-    if (!renderer || WantsSnapshot(false)) return;
-    snapshot = {};
-    snapshotInUse = false;
-}
-
-Point SDLDisplayEngine::OpenTransition() {
-    // One picture serves one transition, and only while the view keeps its size.
-    const bool ready = std::exchange(transitionCaptured, false) && started && renderer &&
-                       snapshotInUse && oldFrame.width == snapshot.width &&
-                       oldFrame.height == snapshot.height && CopySnapshot(newFrame);
-    return ready ? Point{snapshot.width, snapshot.height} : Point{};
 }
 
 void SDLDisplayEngine::DrawTransitionStep(const TransitionStep& step) {
@@ -56,12 +39,7 @@ void SDLDisplayEngine::DrawTransitionStep(const TransitionStep& step) {
         const SDL_FRect from = ToSDL(piece.from), to = ToSDL(piece.to);
         if (texture) SDL_RenderTexture(renderer, texture, &from, &to);
     }
-    std::vector<SDL_FRect> black;
-    for (const FloatRect& bar : step.black) {
-        if (bar.width > 0 && bar.height > 0) black.push_back(ToSDL(bar));
-    }
-    SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
-    SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));
+    FillBlack(step.black);
 }
 
 void SDLDisplayEngine::DrawColumns(Bitmap& bitmap, int columns) {

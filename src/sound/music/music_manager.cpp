@@ -182,7 +182,7 @@ void MusicManager::SwitchFile(const Place& place) {
         if (SoundManager::music) SoundManager::music->SetMNGFile(fileName);
         ReadScript(file, *this, score);
         currentTrack = FindTrack(place.track);
-    } catch (const NumberedException& exception) {
+    } catch (const BasicException& exception) {
         // Silence, and the next request can ask for another file.
         FlightRecorder::Log(FlightRecorder::Fatal, "The music file %s can't be opened: %s",
                             place.file.c_str(), exception.what());

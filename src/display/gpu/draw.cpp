@@ -1,0 +1,225 @@
+#include <algorithm>
+#include <cmath>
+
+#include "display/gpu/gpu_display_engine.h"
+#include "display/line_pixels.h"
+#include "display/sprite_placement.h"
+#include "images/bitmap.h"
+#include "images/pixel.h"
+
+namespace {
+
+std::uint32_t White(int alpha) {
+    return PackRGBA({255, 255, 255}, static_cast<std::uint32_t>(alpha));
+}
+
+FloatRect Moved(FloatRect area, float x, float y) {
+    area.x += x;
+    area.y += y;
+    return area;
+}
+
+}  // namespace
+
+void GPUDisplayEngine::DrawBitmap(Point position, Bitmap& bitmap) {
+    Quad quad;
+    quad.region = textures.Find(bitmap);
+    quad.to = {static_cast<float>(position.x), static_cast<float>(position.y),
+               static_cast<float>(bitmap.width), static_cast<float>(bitmap.height)};
+    quad.filter = filter;
+    batcher.Add(quad);
+}
+
+void GPUDisplayEngine::DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
+                                                      const DrawOptions& options) {
+    DrawImageWithOptions(position, bitmap, options);
+}
+
+void GPUDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
+                                            const DrawOptions& options) {
+    DrawRegion(textures.Find(bitmap), {bitmap.width, bitmap.height}, position, options);
+}
+
+void GPUDisplayEngine::DrawRegion(const TextureRegion& region, Point size, Point position,
+                                  const DrawOptions& options) {
+    constexpr float largest = 16384;
+    const auto width = static_cast<float>(size.x), height = static_cast<float>(size.y);
+    const SpritePlacement placement(options, width, height);
+    if (!region.texture || !(placement.size.x <= largest && placement.size.y <= largest)) return;
+
+    const Vector2 corner = placement.ImageCorner(width, height);
+    Quad quad;
+    quad.region = region;
+    quad.to = {static_cast<float>(position.x) + corner.x, static_cast<float>(position.y) + corner.y,
+               placement.size.x, placement.size.y};
+    const bool isItsOwnSize = placement.degrees == 0 && placement.size == Vector2{width, height};
+    quad.filter = isItsOwnSize ? filter : settings.scaleMethod;
+    quad.flipHorizontal = options.FlipHorizontal;
+    quad.flipVertical = options.FlipVertical;
+    quad.cosine = placement.cosine;
+    quad.sine = placement.sine;
+
+    if (options.UseShadow) {
+        Quad shadow = quad;
+        shadow.to = Moved(quad.to, static_cast<float>(-options.ShadowOffsetX),
+                          static_cast<float>(-options.ShadowOffsetY));
+        shadow.colour = PackRGBA({}, AlphaFor(options.ShadowTransparency));
+        batcher.Add(shadow);
+        ++stats.effects;
+    }
+    if (options.UseGlow) DrawOutline(quad, placement, position, options);
+
+    const int alpha = options.UseTransparency ? AlphaFor(options.Transparency) : 255;
+    if (alpha == 0) return;
+    quad.colour = White(alpha);
+    if (spriteShader.pack != 0) {
+        GPUBatcher::UserShader shader = spriteShader;
+        shader.view = isInView ? viewPosition : Vector2{};
+        shader.zoom = GetZoom();
+        batcher.SetShader(shader);
+        quad.marginLeft = static_cast<float>(spriteMargins.left) / width;
+        quad.marginRight = static_cast<float>(spriteMargins.right) / width;
+        quad.marginTop = static_cast<float>(spriteMargins.top) / height;
+        quad.marginBottom = static_cast<float>(spriteMargins.bottom) / height;
+    }
+    batcher.Add(quad);
+    if (highlight > 0 && !pipelines.ReadsScene(spriteShader.pack)) {
+        quad.colour = White(std::min(static_cast<int>(highlight * static_cast<float>(alpha)), 255));
+        quad.blend = BlendMode::Add;
+        batcher.Add(quad);
+        ++stats.effects;
+    }
+    if (spriteShader.pack != 0) batcher.SetShader({});
+}
+
+// --- Outlines: the image's silhouette in their colour, drawn all around it ---
+
+void GPUDisplayEngine::DrawOutline(const Quad& sprite, const SpritePlacement& placement,
+                                   Point position, const DrawOptions& options) {
+    Quad silhouette = sprite;
+    silhouette.silhouette = true;
+    silhouette.colour = PackRGBA({options.GlowRed, options.GlowGreen, options.GlowBlue});
+    const int radius = std::clamp(options.GlowRadius, 1, 16);
+    // Copies that are drawn one for each pixel of the radius cost more than three pictures in
+    // between as soon as they cover the window.
+    const float copies = static_cast<float>(4 * radius * radius - 7);
+    const float covered = copies * std::max(7300.0f, placement.box.x * placement.box.y);
+    const float window = static_cast<float>(logicalSize.x) * static_cast<float>(logicalSize.y);
+    if (copies > 0 && covered > window &&
+        DrawWideOutline(silhouette, placement, position, radius)) {
+        return;
+    }
+    const FloatRect place = silhouette.to;
+    for (int dy = -radius; dy <= radius; ++dy) {
+        for (int dx = -radius; dx <= radius; ++dx) {
+            if (dx == 0 && dy == 0) continue;
+            silhouette.to = Moved(place, static_cast<float>(dx), static_cast<float>(dy));
+            batcher.Add(silhouette);
+            ++stats.effects;
+        }
+    }
+}
+
+// Widens the silhouette first along the rows, then along the columns.
+bool GPUDisplayEngine::DrawWideOutline(const Quad& silhouette, const SpritePlacement& placement,
+                                       Point position, int radius) {
+    const int margin = radius + 2;
+    const Point size = {static_cast<int>(std::ceil(placement.box.x)) + 2 * margin,
+                        static_cast<int>(std::ceil(placement.box.y)) + 2 * margin};
+    RenderTexture* pictures[3];
+    for (std::size_t i = 0; i < 3; ++i) {
+        pictures[i] = GetScratch(i, size);
+        if (!pictures[i]) return false;
+    }
+    const auto x = static_cast<float>(position.x - margin);
+    const auto y = static_cast<float>(position.y - margin);
+    const DrawState previous = GetState();
+    const TintParams* const tint = batcher.GetTint();
+    batcher.SetTint(nullptr);
+
+    BindPicture(*pictures[0], {-x, -y});
+    batcher.Clear(0);
+    Quad quad = silhouette;
+    quad.blend = BlendMode::Opaque;
+    batcher.Add(quad);
+
+    quad = {};
+    quad.blend = BlendMode::Max;
+    const FloatRect whole = {0, 0, static_cast<float>(size.x), static_cast<float>(size.y)};
+    for (int step = 0; step < 2; ++step) {
+        BindPicture(*pictures[step + 1]);
+        batcher.Clear(0);
+        quad.region = pictures[step]->GetRegion(size);
+        for (int shift = -radius; shift <= radius; ++shift) {
+            const auto moved = static_cast<float>(shift);
+            quad.to = step == 0 ? Moved(whole, moved, 0) : Moved(whole, 0, moved);
+            batcher.Add(quad);
+        }
+    }
+
+    SetState(previous);
+    quad.region = pictures[2]->GetRegion(size);
+    quad.to = Moved(whole, x, y);
+    quad.blend = BlendMode::Blend;
+    quad.filter = silhouette.filter;
+    batcher.Add(quad);
+    batcher.SetTint(tint);
+    stats.effects += 4 * radius + 4;
+    return true;
+}
+
+RenderTexture* GPUDisplayEngine::GetScratch(std::size_t number, Point size) {
+    RenderTexture& picture = scratch[number];
+    // Only grows, or sprites of different sizes would have a new one made in every frame.
+    const Point larger = {std::max(size.x, picture.size.x), std::max(size.y, picture.size.y)};
+    if (std::max(larger.x, larger.y) > GetMaxTextureSize()) return nullptr;
+    return device.Fit(picture, larger) ? &picture : nullptr;
+}
+
+// --- Lines and areas ---
+
+void GPUDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red,
+                                std::uint8_t green, std::uint8_t blue, std::uint8_t dashOn,
+                                std::uint8_t dashOff, std::uint32_t phase) {
+    Point from = {x1, y1}, to = {x2, y2};
+    if (!device || !GetViewRect().ClipLine(from, to)) return;
+    const std::uint32_t period = std::uint32_t{dashOn} + dashOff;
+    const std::uint32_t line = PackRGBA(LineColour(red, green, blue)), gap = PackRGBA({});
+
+    // Pixels that lie side by side become one area.
+    Point first = from, last = from;
+    std::uint32_t colour = 0;
+    const auto fillRun = [&] {
+        const auto left = static_cast<float>(std::min(first.x, last.x));
+        const auto top = static_cast<float>(std::min(first.y, last.y));
+        Fill({left, top, static_cast<float>(std::abs(last.x - first.x) + 1),
+              static_cast<float>(std::abs(last.y - first.y) + 1)},
+             colour);
+    };
+    ForEachLinePixel(from, to, [&](Point p) {
+        const std::uint32_t wanted = period == 0 || phase++ % period < dashOn ? line : gap;
+        const bool continues = wanted == colour && (p.x == first.x || p.y == first.y);
+        if (!continues) {
+            if (colour != 0) fillRun();
+            first = p;
+            colour = wanted;
+        }
+        last = p;
+    });
+    fillRun();
+}
+
+void GPUDisplayEngine::Fill(const FloatRect& area, std::uint32_t colour, BlendMode blend) {
+    Quad quad;
+    quad.region = textures.GetWhite();
+    quad.to = area;
+    quad.colour = colour;
+    quad.blend = blend;
+    batcher.Add(quad);
+}
+
+void GPUDisplayEngine::FillBlack(const std::vector<FloatRect>& areas) {
+    for (const FloatRect& area : areas) {
+        if (area.width > 0 && area.height > 0) Fill(area, PackRGBA({}));
+    }
+}
