@@ -52,8 +52,18 @@ public:
                 corners.push_back(quad * 4 + corner);
             }
         }
+        // Untouched memory would be read faster than any picture.
+        const GPUTransferBuffer pixels = device.CreateTransferBuffer(pageSide * pageSide * 4);
+        void* mapped = SDL_MapGPUTransferBuffer(device.Get(), pixels.get(), false);
+        std::memset(mapped, 0xFF, pageSide * pageSide * 4);
+        SDL_UnmapGPUTransferBuffer(device.Get(), pixels.get());
         SDL_GPUCommandBuffer* commands = device.BeginCommands();
         Upload(commands, indices.get(), corners.data(), corners.size() * sizeof(std::uint32_t));
+        const SDL_GPUTextureTransferInfo from = {pixels.get(), 0, pageSide, pageSide};
+        const SDL_GPUTextureRegion to = {picture.get(), 0, 0, 0, 0, 0, pageSide, pageSide, 1};
+        SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
+        SDL_UploadToGPUTexture(pass, &from, &to, false);
+        SDL_EndGPUCopyPass(pass);
         SDL_SubmitGPUCommandBuffer(commands);
         isReady = true;
     }

@@ -22,7 +22,7 @@ public:
                                       std::filesystem::copy_options::overwrite_existing);
         }
         // Only errors, so that a log means that there was one.
-        Write("user.cfg", Read("user.cfg") + "FlightRecorderMask 1\n");
+        Write("user.cfg", Read("user.cfg") + "Renderer sdl\nFlightRecorderMask 1\n");
     }
 
     // The condition may have commands behind it, which run as soon as it holds.

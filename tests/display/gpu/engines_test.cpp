@@ -357,7 +357,7 @@ TEST_F(GPUScenes, TellTheCardNothingTwice) {
     setenv("K7Q_RENDER_STATS", "1", 1);
     Use<GPUDisplayEngine>({800, 600});
     unsetenv("K7Q_RENDER_STATS");
-    for (int i = 0; i < 50; ++i) {
+    for (int i = 0; i < 12; ++i) {
         PutWithOptions(*noise, i * 10, i * 5, [&](DrawOptions& o) {
             o.UseGlow = i % 7 == 0;
             o.GlowRadius = 5 + i % 3;

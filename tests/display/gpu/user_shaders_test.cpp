@@ -131,6 +131,19 @@ TEST_F(GPUShaders, TakeAnObjectOfSeveralLayersAsOnePicture) {
               "........\n");
 }
 
+TEST_F(GPUShaders, ColourTheBackgroundAlone) {
+    MakeShader("paint", "void main() { result = vec4(0, 0, param(0), 1); }");
+    WriteBackground("grass", 7, std::vector<std::uint16_t>(35, green565));
+    Camera().MoveToMetaRoom("grass", {0, 0, 896, 640}, 0, 0, false);
+    EXPECT_EQ(RenderWindow().At(100, 100), green);
+    ShaderParams params{};
+    params[0] = 1;
+    Engine().SetCameraShader("paint", params);
+    const Picture picture = RenderWindow();
+    EXPECT_EQ(picture.At(100, 100), blue);
+    EXPECT_EQ(picture.At(12, 12), red);
+}
+
 TEST_F(GPUShaders, ChangeTheWholeWindow) {
     MakeShader("swap", "void main() { result = spriteAt(uv).gbra; }");
     const ShaderCall swap = {"swap", {}};

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "net/client/trellan_socket.h"
+#include "net/client/wire.h"
+
+// A question to the online service. It is finished when the answer has come, and also, without one,
+// when the line drops.
+class TrellanTransactionPoll {
+public:
+    explicit TrellanTransactionPoll(std::size_t replyHeaderSize)
+        : replyHeaderSize(replyHeaderSize) {}
+
+    bool Wait(int milliseconds);  // false when it isn't finished in time
+    bool IsFinished() { return Wait(0); }
+    std::string GetReply();  // with its header
+    void Finish(std::string reply);
+
+    const std::size_t replyHeaderSize;
+
+private:
+    std::mutex lock;
+    std::condition_variable wake;
+    bool finished = false;
+    std::string reply;
+};
+
+// A packet that the service sent unasked.
+struct PushedPacket {
+    PacketType type;
+    std::string body;
+};
+
+// A session with the online service, from the login until the line drops or this is destroyed. A
+// thread of its own reads what comes, and answers the service's pings.
+class TrellanLowLevelClient {
+public:
+    TrellanLowLevelClient(std::shared_ptr<TrellanSocket> socket, UserId session);
+    ~TrellanLowLevelClient();
+    TrellanLowLevelClient(const TrellanLowLevelClient&) = delete;
+    TrellanLowLevelClient& operator=(const TrellanLowLevelClient&) = delete;
+
+    bool IsRunning() const { return running; }
+    bool Send(std::string_view packet) { return socket->Send(packet); }
+    // Always gives a question, if need be one that is finished without an answer. Whoever no longer
+    // wants to know just lets go of it.
+    std::shared_ptr<TrellanTransactionPoll> StartTransaction(
+        PacketHeader request, std::string_view body = {},
+        std::size_t replyHeaderSize = sizeof(PacketHeader));
+    // Messages of users, and who has come or gone, in their order.
+    std::vector<PushedPacket> TakePushedPackets();
+
+private:
+    void Receive();
+    bool ReceivePacket();
+    bool ReceiveReply(const PacketHeader& header);
+    bool ReceivePushed(const PacketHeader& header);
+
+    const std::shared_ptr<TrellanSocket> socket;
+    const UserId session;
+    std::atomic<bool> running = true;
+
+    // A number stays taken until its answer comes, wanted or not: a late one would otherwise answer
+    // somebody else's question.
+    std::mutex lock;
+    std::map<std::int32_t, std::shared_ptr<TrellanTransactionPoll>> pending;
+    std::vector<PushedPacket> pushed;
+
+    std::thread receiver;
+};

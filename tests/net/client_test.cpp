@@ -1,0 +1,152 @@
+#include "net/client/parlix_client.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "service/stand_in_service.h"
+
+namespace {
+
+using LinkState = CParlixClient::LinkState;
+using Clock = std::chrono::steady_clock;
+
+class Client : public testing::Test {
+protected:
+    // Updates the clients, as games do at every tick, until something holds.
+    bool Await(const std::function<bool()>& condition) {
+        const auto end = Clock::now() + std::chrono::seconds(10);
+        while (Clock::now() < end) {
+            ann.Update();
+            ben.Update();
+            if (condition()) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return false;
+    }
+    LinkState LogIn(CParlixClient& client, const std::string& name) {
+        client.Connect("127.0.0.1", service.GetPort(), name, "secret");
+        EXPECT_TRUE(Await([&] { return client.GetLinkState() != LinkState::Connecting; }));
+        return client.GetLinkState();
+    }
+    void LogInBoth() {
+        ASSERT_EQ(LogIn(ann, "Ann"), LinkState::Online);
+        ASSERT_EQ(LogIn(ben, "Ben"), LinkState::Online);
+    }
+
+    StandInService service;
+    CParlixClient ann;
+    CParlixClient ben;
+};
+
+TEST_F(Client, ExchangesMessagesWholeAndInOrder) {
+    service.inPieces = true;
+    LogInBoth();
+    std::vector<std::string> sent = {"", "hello", std::string(300000, 'x')};
+    for (const std::string& text : sent)
+        EXPECT_TRUE(ann.SendUserMessage(text, ben.GetUserId()));
+    std::vector<std::string> received;
+    EXPECT_TRUE(Await([&] {
+        for (const UserMessage& message : ben.TakeMessages()) {
+            EXPECT_EQ(message.sender, ann.GetUserId());
+            received.push_back(message.payload);
+        }
+        return received.size() == sent.size();
+    }));
+    EXPECT_EQ(received, sent);
+}
+
+TEST_F(Client, LearnsWhetherWatchedUsersAreOnline) {
+    // Wanted before the link stands, and before that user's first login.
+    ann.Connect("127.0.0.1", service.GetPort(), "Ann", "secret");
+    const UserId friendId{2, 0};
+    EXPECT_TRUE(ann.WatchUser(friendId));
+    ASSERT_TRUE(Await([&] { return ann.FindStatus(friendId); }));
+    EXPECT_FALSE(*ann.FindStatus(friendId));
+    EXPECT_EQ(ann.TakePresenceEvents(), (std::map<UserId, bool>{{friendId, false}}));
+
+    ASSERT_EQ(LogIn(ben, "Ben"), LinkState::Online);
+    EXPECT_TRUE(Await([&] { return *ann.FindStatus(friendId); }));
+    EXPECT_EQ(*ann.FindNickname(friendId), "Ben");
+    ben.Disconnect();
+    EXPECT_TRUE(Await([&] { return !*ann.FindStatus(friendId); }));
+
+    ann.UnwatchUser(friendId);
+    EXPECT_FALSE(ann.FindStatus(friendId));
+    EXPECT_FALSE(ben.WatchUser(friendId)) << "without a link";
+}
+
+TEST_F(Client, TellsWhyALoginFails) {
+    const struct {
+        int refusal;
+        std::int32_t error;
+    } cases[] = {{3, 3}, {0, CParlixClient::Refused}};
+    for (const auto& [refusal, error] : cases) {
+        service.refusal = refusal;
+        EXPECT_EQ(LogIn(ann, "Ann"), LinkState::Failed);
+        EXPECT_EQ(ann.GetLastError(), error);
+        EXPECT_EQ(ann.GetUserId(), UserId{});
+    }
+    service.refusal = -1;
+    ann.Connect("127.0.0.1", 1, "Ann", "secret");
+    EXPECT_TRUE(Await([&] { return ann.GetLinkState() == LinkState::Failed; }));
+    EXPECT_EQ(ann.GetLastError(), CParlixClient::Unreachable);
+    EXPECT_EQ(LogIn(ann, "Ann"), LinkState::Online);
+    EXPECT_EQ(ann.GetLastError(), 0);
+}
+
+TEST_F(Client, NoticesALostLineAndEndsItsQuestions) {
+    LogInBoth();
+    service.stalled = true;
+    const auto question = ann.Ask(PacketType::NicknameQuery, ben.GetUserId());
+    EXPECT_FALSE(question->Wait(50));
+    service.DropLines();
+    EXPECT_TRUE(question->Wait(5000));
+    EXPECT_EQ(question->GetReply(), "");
+    EXPECT_TRUE(Await([&] { return ann.GetLinkState() == LinkState::Lost; }));
+    EXPECT_FALSE(ann.SendUserMessage("lost", {2, 0}));
+}
+
+TEST_F(Client, AnswersThatNobodyWantsAnyMoreReachNobodyElse) {
+    ASSERT_EQ(LogIn(ann, "Ann"), LinkState::Online);
+    // The answer to this has a longer header than others.
+    ann.Ask(PacketType::StatisticsQuery, {});
+    const auto question = ann.Ask(PacketType::NicknameQuery, ann.GetUserId());
+    ASSERT_TRUE(question->Wait(5000));
+    EXPECT_EQ(ReadUserRecord(question->GetReply().substr(sizeof(PacketHeader)))->nickname, "Ann");
+}
+
+TEST_F(Client, SurvivesWhatItDoesNotKnow) {
+    LogInBoth();
+    service.Ping();
+    PacketHeader unknown{PacketType(29)};
+    unknown.bodyLength = 5000;
+    service.SendRaw(WriteHeader(unknown) + std::string(5000, 'x'));
+    unknown.transaction = 99;
+    service.SendRaw(WriteHeader(unknown) + std::string(5000, 'x'));
+    EXPECT_TRUE(ann.SendUserMessage("still here", ben.GetUserId()));
+    EXPECT_TRUE(Await([&] { return !ben.TakeMessages().empty(); }));
+    EXPECT_TRUE(Await([&] { return service.CountPingAnswers() == 2; }));
+
+    unknown.bodyLength = -1;
+    service.SendRaw(WriteHeader(unknown));
+    EXPECT_TRUE(Await([&] { return ann.GetLinkState() == LinkState::Lost; }));
+}
+
+TEST_F(Client, NeverWaitsForAServiceThatStalls) {
+    service.stalled = true;
+    const auto start = Clock::now();
+    ann.Connect("127.0.0.1", service.GetPort(), "Ann", "secret");
+    EXPECT_TRUE(Await([&] { return service.CountLogins() == 1; }));
+    EXPECT_EQ(ann.GetLinkState(), LinkState::Connecting);
+    ann.Disconnect();
+    EXPECT_EQ(ann.GetLinkState(), LinkState::Offline);
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(2));
+    service.stalled = false;
+    EXPECT_EQ(LogIn(ann, "Ann"), LinkState::Online)
+        << "the abandoned attempt has let go of its line";
+}
+
+}  // namespace

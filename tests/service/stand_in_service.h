@@ -1,0 +1,69 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <list>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string>
+#include <thread>
+#include <vector>
+
+// An online service for tests and for trying things out: it listens on this machine alone, keeps
+// everything in memory, and misbehaves when asked to. It shares no code with the client, so that
+// both must keep to the protocol.
+class StandInService {
+public:
+    explicit StandInService(int port = 0);  // 0: any free one
+    ~StandInService();
+
+    int GetPort() const { return port; }
+    void DropLines();
+    void Ping();
+    // Sends bytes as they are to all who are logged in.
+    void SendRaw(const std::string& bytes);
+
+    std::vector<std::string> GetHistories();
+    int CountPingAnswers() const { return pingAnswers; }
+    int CountLogins() const { return logins; }
+
+    std::atomic<int> refusal = -1;       // of logins: the reason to give
+    std::atomic<bool> stalled = false;   // takes everything, answers nothing
+    std::atomic<bool> inPieces = false;  // sends each packet in two parts, with a pause between
+    std::atomic<bool> dropsMessages = false;  // ends the line of whoever sends a message
+
+private:
+    struct Line {
+        int descriptor;
+        std::int32_t user = 0;
+        std::set<std::int32_t> watched;
+        std::thread thread;
+    };
+    struct Account {
+        std::string name;
+        std::string password;
+        std::vector<std::string> held;  // files that came while the user was away
+    };
+
+    void Accept();
+    void Serve(Line& line);
+    bool LogIn(Line& line);
+    bool Answer(Line& line, const std::string& header);
+    void Relay(Line& line, const std::string& request);
+    void TellWatchers(std::int32_t user, bool online);
+    void Send(const Line& line, const std::string& packet);
+    Line* Find(std::int32_t user);
+    std::string Describe(std::int32_t user);
+
+    int listener;
+    int port = 0;
+    std::atomic<bool> stopping = false;
+    std::atomic<int> pingAnswers = 0;
+    std::atomic<int> logins = 0;
+    std::mutex lock;  // for all below
+    std::list<Line> lines;
+    std::map<std::int32_t, Account> accounts;  // by their number; the first is 1
+    std::vector<std::string> histories;
+    std::thread accepter;
+};
