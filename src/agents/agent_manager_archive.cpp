@@ -8,6 +8,7 @@
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "map/map.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -58,6 +59,7 @@ bool AgentManager::Write(VivarionsArchive& archive, const std::function<void()>&
 
 bool AgentManager::Read(VivarionsArchive& archive) {
     if (archive.GetVersion() < 3) return false;
+    const FoldersAtRest rest;
     std::vector<AgentHandle> order;
     for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
         const std::int32_t id = archive.ReadInt();

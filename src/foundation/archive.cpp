@@ -1,5 +1,7 @@
 #include "foundation/archive.h"
 
+#include <isa-l/igzip_lib.h>
+
 #include <bit>
 #include <cstring>
 #include <istream>
@@ -20,38 +22,31 @@ static_assert(headerSize == 79);
 int VivarionsArchive::compressionLevel = 6;
 
 VivarionsArchive::VivarionsArchive(std::ostream& stream, int wantedVersion)
-    : compressed(new unsigned char[bufferSize]),
+    : packer(ZlibPacker::Make(compressionLevel)),
       plain(new unsigned char[bufferSize]),
       output(&stream),
       version(wantedVersion == 0 ? compatibleVersion : wantedVersion) {
-    if (deflateInit2(&zlib, compressionLevel, Z_DEFLATED, 15, 8, Z_DEFAULT_STRATEGY) != Z_OK) {
-        throw Exception("CRA0003: zlib failed to initialise");
-    }
+    if (!packer) throw Exception("CRA0003: zlib failed to initialise");
     output->write(header, headerSize);
-    zlib.next_out = compressed.get();
-    zlib.avail_out = bufferSize;
     WriteInt(version);
 }
 
 VivarionsArchive::VivarionsArchive(std::istream& stream, bool readVersion59As60)
-    : compressed(new unsigned char[bufferSize]),
+    : unpacker(new inflate_state),
+      compressed(new unsigned char[bufferSize]),
       plain(new unsigned char[bufferSize]),
       input(&stream) {
-    if (inflateInit2(&zlib, 15) != Z_OK) throw Exception("CRA0001: zlib failed to initialise");
-    try {
-        char found[headerSize];
-        input->read(found, headerSize);
-        if (input->gcount() != headerSize || std::memcmp(found, header, headerSize) != 0) {
-            throw Exception("CRA0002: Not a vivarions archive");
-        }
-        version = ReadInt();
-        if (readVersion59As60 && version == 59) version = 60;
-        if (version > currentVersion) {
-            ThrowLocalised(6, "VivarionsArchive::VivarionsArchive");
-        }
-    } catch (...) {
-        inflateEnd(&zlib);
-        throw;
+    isal_inflate_init(unpacker.get());
+    unpacker->crc_flag = ISAL_ZLIB;
+    char found[headerSize];
+    input->read(found, headerSize);
+    if (input->gcount() != headerSize || std::memcmp(found, header, headerSize) != 0) {
+        throw Exception("CRA0002: Not a vivarions archive");
+    }
+    version = ReadInt();
+    if (readVersion59As60 && version == 59) version = 60;
+    if (version > currentVersion) {
+        ThrowLocalised(6, "VivarionsArchive::VivarionsArchive");
     }
     olderReader = std::exchange(newestReader, this);
 }
@@ -68,40 +63,16 @@ VivarionsArchive::~VivarionsArchive() {
 void VivarionsArchive::Finish() {
     if (finished) return;
     finished = true;
-    if (input) {
-        if (inflateEnd(&zlib) != Z_OK) {
-            throw Exception("CRA0014: zlib failed to close decompression stream");
-        }
-        return;
-    }
-    try {
-        Deflate(Z_FINISH);
-        output->write(reinterpret_cast<const char*>(compressed.get()),
-                      static_cast<std::streamsize>(bufferSize - zlib.avail_out));
-        output->flush();
-        if (!*output) throw Exception("CRA0015: failed to write compressed archive");
-    } catch (...) {
-        deflateEnd(&zlib);
-        throw;
-    }
-    if (deflateEnd(&zlib) != Z_OK) {
-        throw Exception("CRA0016: zlib failed to finish compressed archive");
-    }
+    if (input) return;
+    Pack(true);
+    output->flush();
+    if (!*output) throw Exception("CRA0015: failed to write compressed archive");
 }
 
-// Hands the plain buffer to zlib. A stream that fails keeps its error, which Finish reports.
-void VivarionsArchive::Deflate(int flush) {
-    zlib.next_in = plain.get();
-    zlib.avail_in = static_cast<uInt>(plainSize);
-    while (true) {
-        const int result = deflate(&zlib, flush);
-        if (flush == Z_FINISH && result != Z_OK && result != Z_STREAM_END) {
-            throw Exception("CRA0016: zlib failed to finish compressed archive");
-        }
-        if (zlib.avail_out != 0) break;
-        output->write(reinterpret_cast<const char*>(compressed.get()), bufferSize);
-        zlib.next_out = compressed.get();
-        zlib.avail_out = bufferSize;
+// A stream that fails keeps its error, which Finish reports.
+void VivarionsArchive::Pack(bool isLast) {
+    if (!packer->Pack(plain.get(), plainSize, isLast, *output)) {
+        throw Exception("CRA0016: zlib failed to finish compressed archive");
     }
     plainSize = 0;
 }
@@ -114,7 +85,7 @@ void VivarionsArchive::WriteThrough(const void* data, std::size_t size) {
         plainSize += part;
         source += part;
         size -= part;
-        if (plainSize == bufferSize) Deflate(Z_NO_FLUSH);
+        if (plainSize == bufferSize) Pack(false);
     }
 }
 
@@ -134,28 +105,27 @@ void VivarionsArchive::ReadThrough(void* data, std::size_t size) {
 void VivarionsArchive::Refill() {
     plainPosition = 0;
     plainSize = 0;
-    zlib.next_out = plain.get();
-    zlib.avail_out = bufferSize;
-    while (zlib.avail_out != 0 && !zlibEnded) {
-        if (zlib.avail_in == 0 && *input) {
+    unpacker->next_out = plain.get();
+    unpacker->avail_out = bufferSize;
+    while (unpacker->avail_out != 0 && unpacker->block_state != ISAL_BLOCK_FINISH) {
+        if (unpacker->avail_in == 0 && *input) {
             input->read(reinterpret_cast<char*>(compressed.get()), bufferSize);
-            zlib.next_in = compressed.get();
-            zlib.avail_in = static_cast<uInt>(input->gcount());
-            if (progress) progress(zlib.avail_in);
+            unpacker->next_in = compressed.get();
+            unpacker->avail_in = static_cast<std::uint32_t>(input->gcount());
+            if (progress) progress(unpacker->avail_in);
         }
-        const uInt roomBefore = zlib.avail_out;
-        const int result = inflate(&zlib, Z_NO_FLUSH);
-        if (result == Z_STREAM_END) {
-            zlibEnded = true;
-        } else if (result == Z_BUF_ERROR || (zlib.avail_out == roomBefore && !*input)) {
-            break;  // The file ends here, but the compressed data doesn't.
-        } else if (result != Z_OK) {
+        const std::uint32_t roomBefore = unpacker->avail_out;
+        const int result = isal_inflate(unpacker.get());
+        if (result < 0 || result == ISAL_NEED_DICT) {
             throw Exception(*input ? "CRA0004: zlib inflate error reading compressed stream"
                                    : "CRA0005: zlib inflate error reading compressed stream");
         }
+        // The file may end before the compressed data does.
+        if (unpacker->avail_out == roomBefore && unpacker->avail_in == 0 && !*input) break;
     }
-    if (zlib.total_out > sizeLimit) throw Exception("The archive unpacks to too much");
-    plainSize = bufferSize - zlib.avail_out;
+    plainSize = bufferSize - unpacker->avail_out;
+    unpackedSize += plainSize;
+    if (unpackedSize > sizeLimit) throw Exception("The archive unpacks to too much");
     if (plainSize == 0) {
         throw Exception("CRA0006: decompression stream ended before expected");
     }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <zlib.h>
-
 #include <climits>
 #include <cstddef>
 #include <cstdint>
@@ -19,6 +17,9 @@
 #include "foundation/exception.h"
 #include "foundation/float_targets.h"
 #include "foundation/persistent_object.h"
+#include "foundation/zlib_packer.h"
+
+struct inflate_state;
 
 // The compressed stream in which the engine keeps worlds, exports and copies of agents: a fixed
 // text header, then one zlib stream of untagged little-endian values. An archive either writes or
@@ -65,7 +66,7 @@ public:
     void SetProgress(std::function<void(std::uint32_t bytes)> callback) {
         progress = std::move(callback);
     }
-    // The zlib level of every later writer, 0 to 9.
+    // The zlib level of every later writer, 0 to 9. Up to 6, speed counts more than size.
     static void SetCompressionLevel(int level) { compressionLevel = level; }
     // Tells whether an address in a KeepOthers archive is that of a live agent.
     static void SetLiveObjectTest(bool (*test)(const PersistentObject*)) { isLiveObject = test; }
@@ -176,7 +177,7 @@ private:
     // What doesn't fit into the plain buffer, or isn't all there.
     void WriteThrough(const void* data, std::size_t size);
     void ReadThrough(void* data, std::size_t size);
-    void Deflate(int flush);
+    void Pack(bool isLast);
     void Refill();
     void Forget(PersistentObject* object);
     bool WriteAsReference(PersistentObject* object);
@@ -191,15 +192,16 @@ private:
     static inline thread_local VivarionsArchive* newestReader = nullptr;
 
     VivarionsArchive* olderReader = nullptr;
-    z_stream zlib{};
-    std::unique_ptr<unsigned char[]> compressed;
+    std::unique_ptr<ZlibPacker> packer;           // of a writer
+    std::unique_ptr<inflate_state> unpacker;      // of a reader
+    std::unique_ptr<unsigned char[]> compressed;  // what the unpacker reads from
     std::unique_ptr<unsigned char[]> plain;
     std::size_t plainPosition = 0;
     std::size_t plainSize = 0;
     std::istream* input = nullptr;
     std::ostream* output = nullptr;
     int version = 0;
-    bool zlibEnded = false;
+    std::uint64_t unpackedSize = 0;
     std::uint64_t sizeLimit = UINT64_MAX;
     bool finished = false;
     std::function<void(std::uint32_t)> progress;

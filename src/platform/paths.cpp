@@ -89,12 +89,26 @@ public:
         const std::lock_guard lock(mutex);
         folders.clear();
         listings.clear();
+        atRest.clear();
+    }
+    bool GetStatus(const std::string& folder, struct stat& status) {
+        const std::lock_guard lock(mutex);
+        return LookAt(folder, status);
+    }
+    void Rest() {
+        const std::lock_guard lock(mutex);
+        ++rests;
+    }
+    void Wake() {
+        const std::lock_guard lock(mutex);
+        if (--rests == 0) atRest.clear();
     }
 
 private:
     // Folders are named here as they stand on the disk, with "/" at the end; "" is the working one.
     Found FindLocked(const std::string& path);
     std::optional<Found> FindIn(const std::string& folder, const std::string& name);
+    bool LookAt(const std::string& folder, struct stat& status);
     const Listing* Current(const std::string& folder, const struct stat& status);
     const Listing* Read(const std::string& folder, const struct stat& status);
 
@@ -103,6 +117,8 @@ private:
     std::mutex mutex;
     std::unordered_map<std::string, std::string> folders;  // as asked for -> as on the disk
     std::unordered_map<std::string, Listing> listings;
+    int rests = 0;
+    std::unordered_map<std::string, struct stat> atRest;
 };
 
 PathCache& Cache() {
@@ -128,10 +144,25 @@ bool IsFolderStatus(const std::string& path) {
     return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
+bool PathCache::LookAt(const std::string& folder, struct stat& status) {
+    if (const auto known = atRest.find(folder); known != atRest.end()) {
+        status = known->second;
+        return true;
+    }
+    if (stat(SystemName(folder), &status) != 0) return false;
+    if (rests == 0) return true;
+    // What is listed from now on holds until the rest is over.
+    if (!Current(folder, status)) listings.erase(folder);
+    atRest[folder] = status;
+    return true;
+}
+
 const Listing* PathCache::Current(const std::string& folder, const struct stat& status) {
     const auto found = listings.find(folder);
     if (found == listings.end()) return nullptr;
-    return found->second.settled && found->second.stamp == Stamp(status) ? &found->second : nullptr;
+    const Listing& listing = found->second;
+    const bool holds = listing.settled || atRest.count(folder) != 0;
+    return holds && listing.stamp == Stamp(status) ? &listing : nullptr;
 }
 
 const Listing* PathCache::Read(const std::string& folder, const struct stat& status) {
@@ -164,11 +195,12 @@ const Listing* PathCache::Read(const std::string& folder, const struct stat& sta
 // None when the folder itself is gone.
 std::optional<Found> PathCache::FindIn(const std::string& folder, const std::string& name) {
     struct stat status;
-    if (stat(SystemName(folder), &status) != 0 || !S_ISDIR(status.st_mode)) {
+    if (!LookAt(folder, status) || !S_ISDIR(status.st_mode)) {
         listings.erase(folder);
         return std::nullopt;
     }
     const Listing* listing = Current(folder, status);
+    if (!listing && rests != 0) listing = Read(folder, status);
     if (!listing) {
         // The usual spelling needs no listing, which in a folder of thousands of files is dear.
         struct stat exact;
@@ -228,7 +260,7 @@ std::optional<std::vector<FolderEntry>> PathCache::List(const std::string& path)
     }
     const std::string folder = found.path == "." ? "" : WithSeparator(found.path);
     struct stat status;
-    if (stat(SystemName(folder), &status) != 0) return std::nullopt;
+    if (!LookAt(folder, status)) return std::nullopt;
     const Listing* listing = Current(folder, status);
     if (!listing) listing = Read(folder, status);
     if (!listing) return std::nullopt;
@@ -258,12 +290,20 @@ bool FolderExists(std::string_view name) {
 
 std::uint64_t GetFolderStamp(const std::string& folder) {
     struct stat status;
-    if (stat(SystemName(folder), &status) != 0 || !S_ISDIR(status.st_mode)) return 0;
+    if (!Cache().GetStatus(folder, status) || !S_ISDIR(status.st_mode)) return 0;
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
     const std::uint64_t changed = ToNanoseconds(status.st_mtim);
     if (ToNanoseconds(now) < changed + settlingTime) return 0;
     return changed ^ static_cast<std::uint64_t>(status.st_ino) << 40;
+}
+
+FoldersAtRest::FoldersAtRest() {
+    Cache().Rest();
+}
+
+FoldersAtRest::~FoldersAtRest() {
+    Cache().Wake();
 }
 
 FileStamp GetFileStamp(const std::string& file) {

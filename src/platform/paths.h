@@ -24,6 +24,16 @@ bool FolderExists(std::string_view name);
 // system knows it.
 std::uint64_t GetFolderStamp(const std::string& folder);
 
+// While one lives, folders count as they were when they were first looked at. It is for reading a
+// world, whose thousands of agents look for the same few pictures.
+class FoldersAtRest {
+public:
+    FoldersAtRest();
+    ~FoldersAtRest();
+    FoldersAtRest(const FoldersAtRest&) = delete;
+    FoldersAtRest& operator=(const FoldersAtRest&) = delete;
+};
+
 struct FolderEntry {
     std::string name;
     bool isFolder = false;

@@ -14,7 +14,8 @@ public:
     GameWithRoom() {
         for (const char* part : {"Images", "Body Data", "Genetics", "Journal"}) {
             std::filesystem::copy(SourceFolder() + "/content/starter/" + part, Path(part),
-                                  std::filesystem::copy_options::recursive);
+                                  std::filesystem::copy_options::recursive |
+                                      std::filesystem::copy_options::overwrite_existing);
         }
         Write("Bootstrap/000 Switcher/start.vxs",
               "mapd 4000 4000 setv va00 addm 0 0 1000 500 \"\" "

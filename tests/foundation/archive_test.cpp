@@ -1,7 +1,9 @@
 #include "foundation/archive.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
+#include <random>
 #include <set>
 #include <sstream>
 
@@ -94,6 +96,24 @@ std::string ReadError(const std::string& bytes) {
         if (!before.count(node)) delete node;
     }
     return error;
+}
+
+TEST(Archive, PacksForEveryReaderAtEveryLevel) {
+    std::minstd_rand random(1);
+    std::string text(300'000, 'a');
+    for (std::size_t i = 0; i < text.size() / 2; ++i)
+        text[i] = static_cast<char>(random() >> 8);
+    for (int level = 0; level <= 9; ++level) {
+        VivarionsArchive::SetCompressionLevel(level);
+        std::ostringstream out;
+        VivarionsArchive archive(out, 66);
+        archive.WriteString(text);
+        archive.Finish();
+        EXPECT_TRUE(Inflate(out.str()) == Int(66) + Int(300'000) + text) << level;
+        std::istringstream in(out.str());
+        EXPECT_TRUE(VivarionsArchive(in).ReadString() == text) << level;
+    }
+    VivarionsArchive::SetCompressionLevel(6);
 }
 
 TEST(Archive, HoldsTheSpecifiedBytes) {

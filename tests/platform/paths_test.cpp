@@ -54,6 +54,19 @@ TEST(Paths, NoticesEveryChange) {
     EXPECT_TRUE(FileExists(folder.Path("new/X")));
 }
 
+TEST(Paths, LooksAtFoldersOnceWhileTheyRest) {
+    const TemporaryFolder folder;
+    folder.Write("a/old", "");
+    {
+        const FoldersAtRest rest;
+        EXPECT_TRUE(FileExists(folder.Path("A/OLD")));
+        folder.Write("a/new", "");
+        EXPECT_FALSE(FileExists(folder.Path("a/new")));
+        EXPECT_EQ(ResolvePath(folder.Path("A/new")), folder.Path("a/new"));
+    }
+    EXPECT_TRUE(FileExists(folder.Path("a/new")));
+}
+
 TEST(Paths, ListsByUpperCasedName) {
     const TemporaryFolder folder;
     for (const char* name : {"b.vxs", "A.VXS", "_x.vxs", "Z.vxs", "c.txt"})
