@@ -1,6 +1,7 @@
 // Lets the creatures of the starter game live on their own, as fast as it goes, and tells what
 // became of them: build/release/vivarions_lives [HOURS [SEED [SCRIPT]]]. The script runs first.
 
+#include <array>
 #include <cstdio>
 #include <map>
 #include <memory>
@@ -32,6 +33,12 @@ struct Hour {
     double asleep = 0;
 };
 
+struct Experience {
+    int vain = 0;
+    int hurts = 0;
+    double samples = 0;
+};
+
 class Observer {
 public:
     void Look() {
@@ -45,9 +52,14 @@ public:
                 creature.AttachMonitor(std::make_unique<CreatureMonitor>());
             }
             creature.GetMonitor()->NoteReader();
+            Experience& lived = byAge[std::size_t(creature.GetLifeFaculty().ageInTicks / hour)];
+            const int vain = now.vain, hurts = now.hurts;
             ReadEvents(*creature.GetMonitor(), cursors[id]);
+            lived.vain += now.vain - vain;
+            lived.hurts += now.hurts - hurts;
             if (creature.GetLifeFaculty().GetState() == LifeFaculty::dead) continue;
             ++now.samples;
+            ++lived.samples;
             now.hurt += creature.GetDriveLevel(0);
             now.hungry += creature.GetDriveLevel(1);
             now.starving += creature.GetDriveLevel(1) > 0.9f;
@@ -57,6 +69,7 @@ public:
     }
 
     Hour now;
+    std::array<Experience, 4> byAge;  // by hours of their lives
 
 private:
     void ReadEvents(const CreatureMonitor& monitor, std::int32_t& cursor) {
@@ -133,6 +146,12 @@ int main(int count, char** words) {
                     h.asleep / all);
         std::fflush(stdout);
         observer.now = {};
+    }
+    for (std::size_t i = 0; i < observer.byAge.size(); ++i) {
+        const Experience& e = observer.byAge[i];
+        const double lived = std::max(1.0, e.samples) * look / hour;
+        std::printf("in hour %zu of a life: %5.1f in vain, %4.1f hurts\n", i + 1, e.vain / lived,
+                    e.hurts / lived);
     }
     std::fputs(world.game.Read("vivarions_engine_logfile.txt").c_str(), stdout);
 }
