@@ -98,6 +98,29 @@ void AgentsStepped(benchmark::State& state) {
         RunRequest("execute\ntarg null reps 100 targ ncls targ 2 1 0 repe");
 }
 
+void AgentsPicked(benchmark::State& state) {
+    Population population(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        RunRequest("execute\nreps 100 rtar 2 1 0 repe");
+}
+
+void AgentsTouched(benchmark::State& state) {
+    Population population(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        RunRequest("execute\nrtar 2 1 0 seta va00 targ reps 100 targ va00 etch 2 1 0 next repe");
+}
+
+// All of them look out for each other, and one in ten flies.
+void AgentsBumping(benchmark::State& state) {
+    Population population(static_cast<int>(state.range(0)));
+    for (std::size_t i = 0; i < population.agents.size(); ++i) {
+        Agent& agent = *population.agents[i];
+        agent.SetAttributes(Attribute::presence);
+        if (i % 10 == 0) agent.motion.sidewaysSpeed = 2;
+    }
+    Tick(state);
+}
+
 // One in ten flies about and hits walls.
 void AgentsMoving(benchmark::State& state) {
     Population population(static_cast<int>(state.range(0)));
@@ -210,6 +233,9 @@ void AgentsLoadByZlibAlone(benchmark::State& state) {
 
 BENCHMARK(AgentsCounted)->Arg(5000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsStepped)->Arg(5000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(AgentsPicked)->Arg(5000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(AgentsTouched)->Arg(5000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(AgentsBumping)->Arg(1000)->Arg(2000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsIdle)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsRunning)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsMoving)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);

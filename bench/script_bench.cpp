@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "agents/agent.h"
 #include "script/orderiser.h"
 #include "script/vexo_machine.h"
 
@@ -34,6 +35,11 @@ const Loop loops[] = {
      "doif va01 gt 500.0 subv va01 499.5 endi untl va00 ge 100000",
      "local a, b = 0, 1.5 repeat a = a + 1 b = b * 1.01 b = b + 0.5 "
      "if b > 500.0 then b = b - 499.5 end until a >= 100000"},
+    {"agent_variables",
+     "setv ov00 0 setv ov01 1 loop addv ov00 1 addv ov01 ov00 modv ov01 1000 "
+     "doif ov01 gt 500 and ov00 ne 7 subv ov01 250 endi untl ov00 ge 100000",
+     "local t = {a = 0, b = 1} repeat t.a = t.a + 1 t.b = t.b + t.a t.b = t.b % 1000 "
+     "if t.b > 500 and t.a ~= 7 then t.b = t.b - 250 end until t.a >= 100000"},
     {"lists",
      "setl va00 setv va01 1 reps 100000 mulv va01 421 addv va01 1663 modv va01 7875 addl va00 va01 "
      "repe srtl va00 0",
@@ -49,9 +55,10 @@ void RunVEXO(benchmark::State& state, const char* source) {
     Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(source);
     if (!script) throw std::runtime_error(compiler.GetErrorText());
+    const AgentHandle owner = new Agent;
     VEXOMachine machine;
     for (auto _ : state) {
-        machine.StartScriptExecuting(script, nullptr, VEXOVar::NoSender, VEXOVar::NoParameter,
+        machine.StartScriptExecuting(script, owner, VEXOVar::NoSender, VEXOVar::NoParameter,
                                      VEXOVar::NoParameter);
         machine.UpdateVM(VEXOMachine::runToEnd);
     }

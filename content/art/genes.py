@@ -16,10 +16,10 @@ KINDS = dict(lobe=(0, 0), tract=(0, 2), receptor=(1, 0), emitter=(1, 1), reactio
 # senses' word for a cell of a lobe, the level of the cell that a link comes from.
 STEPS = {"clear": 1, "store in": 2, "take": 3, "unless zero": 11, "if above": 12, "if below": 13, "add": 16,
          "subtract": 17, "times": 19, "at least": 23, "keep": 24, "add to": 34, "mix into": 35, "shake by": 41,
-         "compete": 42, "stop at zero": 46}
+         "compete": 42, "stop at zero": 46, "stop below": 53}
 PLACES = {"from": 1, "link": 2, "to": 3, "cell": 3}
 # What cells and links remember. Which one wins is the engine's own word, the others are ours.
-MEMORIES = dict(level=0, worth=0, wish=1, won=2, change=3, seen=3, weariness=4, outcome=5)
+MEMORIES = dict(level=0, worth=0, wish=1, won=2, change=3, seen=3, weariness=4, outcome=5, weight=6)
 
 
 def names(tag):
@@ -43,7 +43,10 @@ def word(value):
 
 
 def operand(text):
-    """A memory, as in "cell.level", or a number: the engine has them up to 1, and up to 10 in coarse steps."""
+    """The value in hand, a memory, as in "cell.level", or a number: the engine has them up to 1, and up to 10 in coarse
+    steps."""
+    if text == "it":
+        return 0, 0
     place, _, memory = text.partition(".")
     if place in PLACES:
         return PLACES[place], MEMORIES[memory]
@@ -93,11 +96,12 @@ class Genome:
         self.add("lobe", name.encode() + word(time) + place + bytes([size, 1, 90, 160, 220, 0, number, *[0] * 8])
                  + rule("") + rule(update), flags=0)
 
-    def tract(self, source, destination, time, update, all_to_all=False):
-        ends = [self.lobes[name][1] for name in (source, destination)]
-        data = word(time)
-        for name, size, links in zip((source, destination), ends, (1, ends[1] if all_to_all else 1)):
-            data += name.encode() + word(0) + word(size - 1) + word(links)
+    def tract(self, source, destination, time, update, all_to_all=False, only=None):
+        """It begins at all cells of the source, or at only one."""
+        last = self.lobes[destination][1] - 1
+        cells = (0, self.lobes[source][1] - 1) if only is None else (only, only)
+        data = word(time) + source.encode() + word(cells[0]) + word(cells[1]) + word(1)
+        data += destination.encode() + word(0) + word(last) + word(last + 1 if all_to_all else 1)
         self.add("tract", data + bytes(10) + rule("") + rule(update), flags=0)
 
     def instinct(self, situation, action, drive, relief):

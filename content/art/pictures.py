@@ -287,6 +287,20 @@ def wasp():
     return [svg(40, 32, art) for art in frames] + [svg(40, 32, f'<g transform="translate(40,0) scale(-1,1)">{art}</g>') for art in frames]
 
 
+def egg():
+    """Whole, to the left, to the right, cracked, and the shell that is left"""
+    defs = gradient("shell", [(0, "#fffdf2"), (0.6, "#f3dcb8"), (1, "#c79a6c")], "radial", 'cx="0.38" cy="0.3" r="0.85"')
+    spots = "".join(f'<ellipse cx="{x}" cy="{y}" rx="{r}" ry="{r * 0.8:.1f}" fill="#7fb6a8" opacity="0.75"/>'
+                    for x, y, r in [(17, 20, 3), (29, 15, 2.4), (33, 29, 3.4), (21, 36, 2.6), (13, 30, 1.8), (26, 26, 1.6)])
+    whole = (f'<path d="M24,5 C34,5 41,20 41,31 C41,42 33,48 24,48 C15,48 7,42 7,31 C7,20 14,5 24,5 Z" fill="url(#shell)" '
+             f'stroke="#7c5a3c" stroke-width="2"/>{spots}')
+    crack = '<path d="M8,26 l7,4 l5,-6 l6,7 l6,-6 l8,4" stroke="#5e4029" stroke-width="2" fill="none" stroke-linejoin="round"/>'
+    left_over = ('<path d="M7,33 l6,5 l5,-6 l6,7 l6,-6 l5,5 l6,-5 C41,43 33,48 24,48 C15,48 7,43 7,33 Z" fill="url(#shell)" '
+                 'stroke="#7c5a3c" stroke-width="2" stroke-linejoin="round"/>')
+    turned = [f'<g transform="rotate({angle},24,48)">{whole}</g>' for angle in (0, -9, 9)]
+    return [svg(48, 50, f"<defs>{defs}</defs>{art}") for art in [*turned, whole + crack, left_over]]
+
+
 def bed():
     """Moss with a quilt of leaves: empty, and slept in"""
     frames = []
@@ -600,7 +614,7 @@ def balloon():
 
 SPRITES = {f.__name__: f for f in
            (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, dewcup,
-            doll, ember, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut, paper,
-            parcels, progress, question, slate, snail, speech, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
+            doll, egg, ember, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
+            paper, parcels, progress, question, slate, snail, speech, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
 # What the game has in its journal, for other games: see PRAY MAKE.
 GIFTS = {"pinwheel": pinwheel}

@@ -86,7 +86,7 @@ void AgentManager::Unregister(Agent& agent) {
             group.agents[i]->classSlot = i;
     }
     AgentSpatialIndex::Instance().Remove(agent);
-    presences.erase(agent.serial);
+    RemovePresence(agent);
 }
 
 // Twice dead is dead: what an agent's end sets off may try to kill it again.
@@ -261,11 +261,31 @@ void AgentManager::SetThreatening(std::uint32_t id, bool on) {
 
 void AgentManager::AttributesChanged(Agent& agent) {
     if (agent.listSlot < 0) return;
-    if (agent.TestAttributes(Attribute::presence)) {
-        presences[agent.serial] = &agent;
-    } else if (!presences.empty()) {
-        presences.erase(agent.serial);
-    }
+    if (!agent.TestAttributes(Attribute::presence)) return RemovePresence(agent);
+    const std::size_t place = PlaceOfPresence(agent.serial);
+    if (HasPresenceAt(place, agent)) return;
+    presences.insert(presences.begin() + static_cast<std::ptrdiff_t>(place),
+                     {agent.serial, &agent, agent.motion.centre, agent.motion.radius});
+}
+
+std::size_t AgentManager::PlaceOfPresence(std::uint64_t serial) const {
+    const auto place =
+        std::partition_point(presences.begin(), presences.end(),
+                             [&](const Presence& other) { return other.serial < serial; });
+    return static_cast<std::size_t>(place - presences.begin());
+}
+
+void AgentManager::RemovePresence(const Agent& agent) {
+    const std::size_t place = PlaceOfPresence(agent.serial);
+    if (!HasPresenceAt(place, agent)) return;
+    presences.erase(presences.begin() + static_cast<std::ptrdiff_t>(place));
+}
+
+void AgentManager::PresenceMoved(const Agent& agent) {
+    const std::size_t place = PlaceOfPresence(agent.serial);
+    if (!HasPresenceAt(place, agent)) return;
+    presences[place].centre = agent.motion.centre;
+    presences[place].radius = agent.motion.radius;
 }
 
 void AgentManager::GenomeChanged(Agent& agent, const std::string& before,
@@ -277,12 +297,16 @@ void AgentManager::GenomeChanged(Agent& agent, const std::string& before,
     if (!after.empty()) byMoniker.emplace(after, &agent);
 }
 
-std::vector<AgentHandle> AgentManager::GetAgentsWithPresence() const {
-    std::vector<AgentHandle> found;
-    found.reserve(presences.size());
-    for (auto entry = presences.rbegin(); entry != presences.rend(); ++entry)
-        found.emplace_back(entry->second);
-    return found;
+Agent* AgentManager::FindPresence(const Agent& agent, std::uint64_t before, bool anyX) const {
+    const Vector2 centre = agent.motion.centre;
+    const float radius = agent.motion.radius;
+    for (std::size_t place = PlaceOfPresence(before); place > 0; --place) {
+        const Presence& other = presences[place - 1];
+        const Vector2 gap{anyX ? 0 : centre.x - other.centre.x, centre.y - other.centre.y};
+        const float reach = radius + other.radius;
+        if (gap.SquaredLength() < reach * reach && other.agent != &agent) return other.agent;
+    }
+    return nullptr;
 }
 
 // ---- Walks --------------------------------------------------------------------------------------

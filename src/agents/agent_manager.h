@@ -65,6 +65,8 @@ public:
     // these append.
     void FindByClassifier(const Classifier& pattern, std::vector<AgentHandle>& found) const;
     std::size_t CountByClassifier(const Classifier& pattern) const;
+    // The one at that place of the result. Null behind its end.
+    AgentHandle GetByClassifier(const Classifier& pattern, std::size_t place) const;
     // The match behind an agent or before it, round and round; the first when it is no match.
     AgentHandle FindNextByClassifier(const AgentHandle& from, const Classifier& pattern,
                                      bool backwards) const;
@@ -134,8 +136,11 @@ public:
 
     void SetThreatening(std::uint32_t id, bool threatening);
     const std::unordered_set<std::uint32_t>& GetThreateningAgents() const { return threatening; }
-    // Those that bump into each other, newest first.
-    std::vector<AgentHandle> GetAgentsWithPresence() const;
+    // Of those that bump into each other and are older than that serial, the newest whose circle
+    // meets the agent's. With `anyX` only the heights count, for metarooms that wrap. Null for
+    // none.
+    Agent* FindPresence(const Agent& agent, std::uint64_t before, bool anyX) const;
+    void PresenceMoved(const Agent& agent);
     void AttributesChanged(Agent& agent);
     void GenomeChanged(Agent& agent, const std::string& before, const std::string& after);
     // CACL: the category of agents that a property of rooms smells of, or -1.
@@ -154,6 +159,14 @@ public:
 private:
     friend class AgentWalk;
 
+    // Where an agent bumps into others. These lie side by side, since each looks at all of them.
+    struct Presence {
+        std::uint64_t serial;
+        Agent* agent;
+        Vector2 centre;
+        float radius;
+    };
+
     struct PendingGlobalEvent {
         std::int32_t event = 0;
         VEXOVar from;
@@ -162,6 +175,12 @@ private:
     };
 
     AgentManager();
+    // The place in the list of the first presence that isn't older.
+    std::size_t PlaceOfPresence(std::uint64_t serial) const;
+    bool HasPresenceAt(std::size_t place, const Agent& agent) const {
+        return place < presences.size() && presences[place].agent == &agent;
+    }
+    void RemovePresence(const Agent& agent);
     void Register(Agent& agent);
     void Unregister(Agent& agent);
     void UpdateAgent(Agent& agent);
@@ -172,9 +191,12 @@ private:
                        std::int32_t plane);
     void SettleReadAgents(const std::vector<AgentHandle>& order);
     template <class Visit>
+    void VisitGroups(const Classifier& pattern, Visit visit) const;
+    template <class Visit>
     void VisitMatches(const Classifier& pattern, Visit visit) const;
-    bool FindNeighbours(const Agent& viewer, const Classifier& pattern,
-                        std::vector<Agent*>& near) const;
+    template <class Test>
+    void FindNear(Vector2 centre, float reach, const Classifier& pattern, Test test,
+                  std::vector<AgentHandle>& found) const;
 
     // Oldest first, with null for the dead until nobody walks here.
     std::vector<AgentHandle> agents;
@@ -183,7 +205,7 @@ private:
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
     std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
-    std::map<std::uint64_t, Agent*> presences;               // by their serials
+    std::vector<Presence> presences;                         // oldest first
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;
     std::unordered_set<std::uint32_t> threatening;

@@ -18,7 +18,44 @@ bool IsPrefix(const Classifier& pattern) {
     return pattern.genus != 0 || pattern.species == 0;
 }
 
+// The agents that the index holds near a point, also across the edge of a metaroom that wraps.
+// False when it would be quicker to look at all.
+bool CollectNeighbours(Vector2 centre, float reach, const Classifier& pattern,
+                       std::vector<Agent*>& near) {
+    const AgentSpatialIndex& index = AgentSpatialIndex::Instance();
+    if (!index.IsEnabled() || !IsPrefix(pattern) || !std::isfinite(centre.x + centre.y + reach)) {
+        return false;
+    }
+    std::vector<float> offsets;
+    const Map& map = World::Current()->GetMap();
+    const int metaRoom = map.GetMetaRoomIDForPoint(centre);
+    if (const MetaRoom* room = metaRoom >= 0 ? map.GetMetaRoom(metaRoom) : nullptr) {
+        // An agent at its edge may have its centre outside.
+        const float left = room->left - AgentSpatialIndex::largestReach;
+        const float right = room->left + room->width + AgentSpatialIndex::largestReach;
+        if (!map.GetWrapOffsets(metaRoom, centre.x - reach, centre.x + reach, left, right,
+                                offsets)) {
+            return false;
+        }
+    }
+    if (std::find(offsets.begin(), offsets.end(), 0.0f) == offsets.end()) offsets.push_back(0);
+    for (const float offset : offsets) {
+        if (!index.CollectNear({centre.x + offset, centre.y}, reach, pattern, near)) return false;
+    }
+    return true;
+}
+
 }  // namespace
+
+// The classes of a prefix, until the visitor has seen enough.
+template <class Visit>
+void AgentManager::VisitGroups(const Classifier& pattern, Visit visit) const {
+    const Classifier first(pattern.family, pattern.genus, pattern.species);
+    for (auto group = byClass.lower_bound(first);
+         group != byClass.end() && group->first.Matches(pattern); ++group) {
+        if (!visit(group->second)) return;
+    }
+}
 
 template <class Visit>
 void AgentManager::VisitMatches(const Classifier& pattern, Visit visit) const {
@@ -29,13 +66,12 @@ void AgentManager::VisitMatches(const Classifier& pattern, Visit visit) const {
         }
         return;
     }
-    const Classifier first(pattern.family, pattern.genus, pattern.species);
-    for (auto group = byClass.lower_bound(first);
-         group != byClass.end() && group->first.Matches(pattern); ++group) {
-        for (Agent* agent : group->second.agents) {
+    VisitGroups(pattern, [&](const ClassGroup& group) {
+        for (Agent* agent : group.agents) {
             if (agent) visit(*agent);
         }
-    }
+        return true;
+    });
 }
 
 void AgentManager::FindByClassifier(const Classifier& pattern,
@@ -45,8 +81,40 @@ void AgentManager::FindByClassifier(const Classifier& pattern,
 
 std::size_t AgentManager::CountByClassifier(const Classifier& pattern) const {
     std::size_t count = 0;
-    VisitMatches(pattern, [&count](Agent&) { ++count; });
+    if (IsPrefix(pattern)) {
+        VisitGroups(pattern, [&count](const ClassGroup& group) {
+            count += group.agents.size() - group.deadCount;
+            return true;
+        });
+    } else {
+        VisitMatches(pattern, [&count](Agent&) { ++count; });
+    }
     return count;
+}
+
+AgentHandle AgentManager::GetByClassifier(const Classifier& pattern, std::size_t place) const {
+    Agent* match = nullptr;
+    const auto count = [&](Agent* agent) {
+        if (agent && place-- == 0) match = agent;
+    };
+    if (!IsPrefix(pattern)) {
+        VisitMatches(pattern, [&](Agent& agent) { count(&agent); });
+        return match;
+    }
+    VisitGroups(pattern, [&](const ClassGroup& group) {
+        const std::size_t size = group.agents.size() - group.deadCount;
+        if (place >= size) {
+            place -= size;
+            return true;
+        }
+        if (group.deadCount == 0) {
+            match = group.agents[place];
+        } else {
+            std::for_each(group.agents.begin(), group.agents.end(), count);
+        }
+        return false;
+    });
+    return match;
 }
 
 AgentHandle AgentManager::FindNextByClassifier(const AgentHandle& from, const Classifier& pattern,
@@ -70,53 +138,16 @@ AgentHandle AgentManager::FindNextByClassifier(const AgentHandle& from, const Cl
     return behind ? behind : first;
 }
 
-void AgentManager::FindByClassifierInRect(const Classifier& pattern, const Box& box,
-                                          std::vector<AgentHandle>& found) const {
-    VisitMatches(pattern, [&](Agent& agent) {
-        if (agent.OverlapsRect(box)) found.emplace_back(&agent);
-    });
-}
-
-// The agents that the index holds near the viewer, also across the edge of a metaroom that wraps.
-bool AgentManager::FindNeighbours(const Agent& viewer, const Classifier& pattern,
-                                  std::vector<Agent*>& near) const {
-    const AgentSpatialIndex& index = AgentSpatialIndex::Instance();
-    const Vector2 centre = viewer.GetCentre();
-    const float reach = std::abs(viewer.GetRange());
-    if (!index.IsEnabled() || !IsPrefix(pattern) || !std::isfinite(centre.x + centre.y + reach)) {
-        return false;
-    }
-    std::vector<float> offsets;
-    const Map& map = World::Current()->GetMap();
-    const int metaRoom = map.GetMetaRoomIDForPoint(centre);
-    if (const MetaRoom* room = metaRoom >= 0 ? map.GetMetaRoom(metaRoom) : nullptr) {
-        if (!map.GetWrapOffsets(metaRoom, centre.x - reach, centre.x + reach, room->left,
-                                room->left + room->width, offsets)) {
-            return false;
-        }
-    }
-    if (std::find(offsets.begin(), offsets.end(), 0.0f) == offsets.end()) offsets.push_back(0);
-    for (const float offset : offsets) {
-        if (!index.CollectNear({centre.x + offset, centre.y}, reach, pattern, near)) return false;
-    }
-    return true;
-}
-
-void AgentManager::CollectNearAgents(const Agent& viewer, std::vector<Agent*>& near) const {
-    near.clear();
-    if (FindNeighbours(viewer, {}, near)) return;
-    near.clear();
-    VisitMatches({}, [&](Agent& agent) { near.push_back(&agent); });
-}
-
-void AgentManager::FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
-                                     const Classifier& pattern) const {
-    Agent& eye = viewer.GetAgentReference();
+// Adds those that pass the test, of which none may lie further from the point, in the order in
+// which VisitMatches comes to them.
+template <class Test>
+void AgentManager::FindNear(Vector2 centre, float reach, const Classifier& pattern, Test test,
+                            std::vector<AgentHandle>& found) const {
     static std::vector<Agent*> near;  // keeps its memory from call to call
     near.clear();
-    if (!FindNeighbours(eye, pattern, near)) {
+    if (!CollectNeighbours(centre, reach, pattern, near)) {
         VisitMatches(pattern, [&](Agent& agent) {
-            if (eye.CanSee(&agent)) found.emplace_back(&agent);
+            if (test(agent)) found.emplace_back(&agent);
         });
         return;
     }
@@ -127,8 +158,30 @@ void AgentManager::FindVisibleAgents(const AgentHandle& viewer, std::vector<Agen
     std::sort(near.begin(), near.end(), before);
     near.erase(std::unique(near.begin(), near.end()), near.end());
     for (Agent* agent : near) {
-        if (eye.CanSee(agent)) found.emplace_back(agent);
+        if (test(*agent)) found.emplace_back(agent);
     }
+}
+
+void AgentManager::FindByClassifierInRect(const Classifier& pattern, const Box& box,
+                                          std::vector<AgentHandle>& found) const {
+    const Vector2 centre{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+    const float size = std::max(std::abs(box.right - box.left), std::abs(box.bottom - box.top));
+    const auto overlaps = [&box](const Agent& agent) { return agent.OverlapsRect(box); };
+    FindNear(centre, size / 2 + AgentSpatialIndex::largestReach, pattern, overlaps, found);
+}
+
+void AgentManager::CollectNearAgents(const Agent& viewer, std::vector<Agent*>& near) const {
+    near.clear();
+    if (CollectNeighbours(viewer.GetCentre(), std::abs(viewer.GetRange()), {}, near)) return;
+    near.clear();
+    VisitMatches({}, [&](Agent& agent) { near.push_back(&agent); });
+}
+
+void AgentManager::FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
+                                     const Classifier& pattern) const {
+    Agent& eye = viewer.GetAgentReference();
+    const auto isSeen = [&eye](Agent& agent) { return eye.CanSee(&agent); };
+    FindNear(eye.GetCentre(), std::abs(eye.GetRange()), pattern, isSeen, found);
 }
 
 AgentHandle AgentManager::FindTopmostAgentAt(Vector2 point, const AgentHandle& asker,

@@ -1,5 +1,6 @@
 #include "agents/agent_spatial_index.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <limits>
@@ -8,8 +9,9 @@
 
 namespace {
 
-// Of agents whose place is no number. No real cell has this key.
-constexpr std::uint64_t nowhere = 0x8000000080000000u;
+// Of agents that every search finds: the largest, and those whose place is no number. No real cell
+// has this key.
+constexpr std::uint64_t everywhere = 0x8000000080000000u;
 
 // Cells are 256 pixels wide.
 std::int32_t CellOf(float coordinate) {
@@ -36,8 +38,10 @@ AgentSpatialIndex::AgentSpatialIndex() {
     enabled = !setting || setting[0] != '0';
 }
 
-std::uint64_t AgentSpatialIndex::KeyOf(Vector2 centre) {
-    if (std::isnan(centre.x) || std::isnan(centre.y)) return nowhere;
+std::uint64_t AgentSpatialIndex::KeyOf(const Agent& agent) {
+    const Vector2 centre = agent.GetCentre();
+    const float reach = std::max(std::abs(agent.width), std::abs(agent.height)) / 2;
+    if (std::isnan(centre.x) || std::isnan(centre.y) || reach > largestReach) return everywhere;
     return MakeKey(CellOf(centre.x), CellOf(centre.y));
 }
 
@@ -49,14 +53,14 @@ void AgentSpatialIndex::Add(Agent& agent) {
 }
 
 void AgentSpatialIndex::Insert(Agent& agent) {
-    agent.cellKey = KeyOf(agent.GetCentre());
+    agent.cellKey = KeyOf(agent);
     Cell& cell = cells[agent.cellKey];
     agent.cellEntry = static_cast<std::uint32_t>(cell.size());
     cell.push_back({&agent, agent.GetClassifier()});
 }
 
 void AgentSpatialIndex::Move(Agent& agent) {
-    if (!agent.indexed || KeyOf(agent.GetCentre()) == agent.cellKey) return;
+    if (!agent.indexed || KeyOf(agent) == agent.cellKey) return;
     Erase(agent);
     Insert(agent);
 }
@@ -112,6 +116,6 @@ bool AgentSpatialIndex::CollectNear(Vector2 centre, float radius, const Classifi
         for (std::int32_t x = range.left; x <= range.right; ++x)
             collect(MakeKey(x, y));
     }
-    collect(nowhere);
+    collect(everywhere);
     return true;
 }

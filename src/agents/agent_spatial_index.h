@@ -25,6 +25,9 @@ public:
     void Move(Agent& agent);
     void Remove(Agent& agent);
 
+    // No agent reaches further from its centre, but for those that every search finds.
+    static constexpr float largestReach = 256;
+
     // All live agents with their centre in a square around the point, and some outside it. The
     // order says nothing: whoever needs one sorts by Agent::serial.
     void Query(Vector2 centre, float radius, std::vector<Agent*>& found) const;
@@ -44,7 +47,7 @@ private:
     };
 
     AgentSpatialIndex();
-    static std::uint64_t KeyOf(Vector2 centre);
+    static std::uint64_t KeyOf(const Agent& agent);
     void Insert(Agent& agent);
     void Erase(Agent& agent);
     bool FindCells(Vector2 centre, float radius, CellRange& range) const;

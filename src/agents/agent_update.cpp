@@ -332,6 +332,7 @@ void Agent::RefreshPresence() {
     m.centre = {position.x + width / 2, position.y + height - m.radius};
     m.forwardSpeed = velocity.Dot(m.heading);
     m.sidewaysSpeed = velocity.Cross(m.heading);
+    AgentManager::Instance().PresenceMoved(*this);
 }
 
 void Agent::BumpIntoOthers(Vector2 from) {
@@ -341,10 +342,10 @@ void Agent::BumpIntoOthers(Vector2 from) {
     const bool wraps = metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps;
     if (wraps) from.x = motion.centre.x + map.GetWrappedDeltaX(metaRoom, motion.centre.x, from.x);
 
-    for (const AgentHandle& handle : AgentManager::Instance().GetAgentsWithPresence()) {
-        if (!handle.IsLive() || handle == self) continue;
-        Agent* const other = &handle.GetAgentReference();
-        if (!other->TestAttributes(Attribute::presence)) continue;
+    const AgentManager& manager = AgentManager::Instance();
+    std::uint64_t before = UINT64_MAX;
+    while (Agent* const other = manager.FindPresence(*this, before, wraps)) {
+        before = other->serial;
         Vector2 centre = other->motion.centre;
         if (wraps) {
             if (map.GetMetaRoomIDForPoint(other->GetCentre()) != metaRoom) continue;

@@ -16,6 +16,7 @@
 #include "foundation/strings.h"
 #include "images/creature_gallery.h"
 #include "images/shared_gallery.h"
+#include "net/network_module.h"
 #include "platform/dialogs.h"
 #include "platform/durable_file.h"
 #include "platform/named_objects.h"
@@ -158,6 +159,7 @@ void WriteSyntaxFiles() {
 bool App::Init() {
     LogStep("In App init");
     if (!BecomeOnlyCopy() || !AreModulesKnown()) return false;
+    ModuleRegistry::Instance().Register(NetworkImplementation::Instance());
     // Only now is it sure that no other copy shows what this replaces.
     PendingAssetUpdates::ApplyAtStartup();
     InstallBatch::reloadTexts = [] { InitLocalisation(); };

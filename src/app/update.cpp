@@ -149,6 +149,8 @@ void App::UpdateApp() {
         world->DeliverMessages();
         if (appState.tickCount % 20 == 19) world->UpdateMusic(false);
         world->AdvanceTime();
+        if (NetworkInterface* const network = ModuleRegistry::Instance().GetNetwork())
+            network->UploadHistory(world->GetHistories());
         if (SoundManager::effects && !world->paused) SoundManager::effects->Update();
     }
     UpdateCameras();

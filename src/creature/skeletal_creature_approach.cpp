@@ -112,7 +112,7 @@ float SkeletalCreature::DistanceToAgent(const AgentHandle& other) {
 }
 
 bool SkeletalCreature::IsWithinReachOfIt() {
-    return !actionWithoutIt && std::abs(GetWayToIt()) <= width * 0.8f &&
+    return !actionWithoutIt && itAgent.IsValid() && std::abs(GetWayToIt()) <= width * 0.8f &&
            std::abs(itPoint.y - downFootPosition.y) <= height * 1.25f;
 }
 

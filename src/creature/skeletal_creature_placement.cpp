@@ -121,15 +121,21 @@ SkeletalCreature::Stride SkeletalCreature::FindStride(Vector2 down, Vector2 up, 
     const std::int32_t metaRoom = GetMetaRoomID();
     std::vector<RoomCopy> near;
     if (metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps) {
-        map.CollectWallsInBox(
-            metaRoom, {swept.left - 10, swept.top - 50, swept.right + 10, swept.bottom + 50}, near);
+        // Where the creature stands belongs to it too: otherwise it would lose its footing between
+        // two rooms.
+        const auto [left, right] = std::minmax({swept.left, swept.right, down.x, up.x});
+        map.CollectWallsInBox(metaRoom, {left - 10, swept.top - 50, right + 10, swept.bottom + 50},
+                              near);
     } else {
         map.CollectFloorNeighbours(downFootPosition, near);
     }
     Stride stride;
     float correction = 0;
-    stride.hitsWall = Map::GetSideWallCorrection(near, permeability, swept.left, swept.right,
-                                                 swept.top, swept.bottom, rightward, correction);
+    // The free foot may hang below the floor for a moment, where the sides of a pit are none of its
+    // walls.
+    stride.hitsWall =
+        Map::GetSideWallCorrection(near, permeability, swept.left, swept.right, swept.top,
+                                   std::min(swept.bottom, down.y), rightward, correction);
     if (stride.hitsWall) {
         down.x += correction;
         up.x += correction;

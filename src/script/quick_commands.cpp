@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "agents/agent.h"
 #include "script/description.h"
 #include "script/operations.h"
 #include "script/vexo_machine.h"
@@ -24,83 +25,154 @@ struct VEXOMachine::Quick {
         number = {false, 0, variable.GetFloat()};
         return true;
     }
-    static bool Read(const VEXOMachine& machine, const Cell& cell, Number& number) {
-        switch (cell.kind) {
-            case Cell::Integer:
-                number = {true, cell.integer, 0};
-                return true;
-            case Cell::Float:
-                number = {false, 0, cell.real};
-                return true;
-            case Cell::Local:
-                return Read(machine.locals[cell.index], number);
-            default:
-                return false;
+
+    // What a quick way knows: first of all local variables and single comparisons.
+    struct Locals {
+        static constexpr bool joinsConditions = false;
+        static VEXOVar* Find(VEXOMachine& machine, const Cell& cell) {
+            return cell.kind == Cell::Local ? &machine.locals[cell.index] : nullptr;
         }
+    };
+    // Then the variables of agents too, and AND and OR.
+    struct Everything {
+        static constexpr bool joinsConditions = true;
+        static VEXOVar* Find(VEXOMachine& machine, const Cell& cell) {
+            if (cell.kind != Cell::Variable) return Locals::Find(machine, cell);
+            const AgentHandle* agent = cell.variable == ofTarg    ? &machine.targ
+                                       : cell.variable == ofOwner ? &machine.owner
+                                                                  : nullptr;
+            if (!agent || !agent->IsLive()) return nullptr;
+            return &static_cast<Agent*>(agent->GetIdentity())->objectVariables[cell.index % 100u];
+        }
+        static inline VariableHandler ofTarg = nullptr;
+        static inline VariableHandler ofOwner = nullptr;
+    };
+
+    // The second way stays out of line: loops over local variables would pay for it.
+    template <template <class> class Command>
+    static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
+        const Cell* after = Command<Locals>::Run(machine, cell);
+        return after ? after : RunWithEverything<Command>(machine, cell);
+    }
+    template <template <class> class Command>
+    [[gnu::noinline]] static const Cell* RunWithEverything(VEXOMachine& machine, const Cell* cell) {
+        return Command<Everything>::Run(machine, cell);
     }
 
-    static const Cell* Set(VEXOMachine& machine, const Cell* cell) {
-        Number number;
-        if (cell[1].kind != Cell::Local || !Read(machine, cell[2], number)) return nullptr;
-        VEXOVar& variable = machine.locals[cell[1].index];
-        if (number.isInteger) {
-            variable.SetInteger(number.integer);
-        } else {
-            variable.SetFloat(number.real);
+    template <class Known>
+    static bool Read(VEXOMachine& machine, const Cell& cell, Number& number) {
+        if (cell.kind == Cell::Integer) {
+            number = {true, cell.integer, 0};
+            return true;
         }
-        return cell + 3;
+        if (cell.kind == Cell::Float) {
+            number = {false, 0, cell.real};
+            return true;
+        }
+        const VEXOVar* variable = Known::Find(machine, cell);
+        return variable && Read(*variable, number);
     }
+
+    template <class Known>
+    struct Set {
+        static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
+            Number number;
+            VEXOVar* variable = Known::Find(machine, cell[1]);
+            if (!variable || !Read<Known>(machine, cell[2], number)) return nullptr;
+            if (number.isInteger) {
+                variable->SetInteger(number.integer);
+            } else {
+                variable->SetFloat(number.real);
+            }
+            return cell + 3;
+        }
+    };
 
     template <class Operation>
-    static const Cell* Calculate(VEXOMachine& machine, const Cell* cell) {
-        Number value, operand;
-        if (cell[1].kind != Cell::Local) return nullptr;
-        VEXOVar& variable = machine.locals[cell[1].index];
-        if (!Read(variable, value) || !Read(machine, cell[2], operand)) return nullptr;
-        if (value.isInteger && operand.isInteger) {
-            variable.SetInteger(Operation()(value.integer, operand.integer));
-        } else {
-            variable.SetFloat(Operation()(value.AsFloat(), operand.AsFloat()));
-        }
-        return cell + 3;
-    }
+    struct Calculate {
+        template <class Known>
+        struct With {
+            static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
+                Number value, operand;
+                VEXOVar* variable = Known::Find(machine, cell[1]);
+                if (!variable || !Read(*variable, value) ||
+                    !Read<Known>(machine, cell[2], operand)) {
+                    return nullptr;
+                }
+                if (value.isInteger && operand.isInteger) {
+                    variable->SetInteger(Operation()(value.integer, operand.integer));
+                } else {
+                    variable->SetFloat(Operation()(value.AsFloat(), operand.AsFloat()));
+                }
+                return cell + 3;
+            }
+        };
+    };
 
-    static const Cell* TakeRemainder(VEXOMachine& machine, const Cell* cell) {
-        Number value, divisor;
-        if (cell[1].kind != Cell::Local) return nullptr;
-        VEXOVar& variable = machine.locals[cell[1].index];
-        if (!Read(variable, value) || !value.isInteger || !Read(machine, cell[2], divisor) ||
-            !divisor.isInteger || divisor.integer == 0) {
-            return nullptr;
+    template <class Known>
+    struct TakeRemainder {
+        static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
+            Number value, divisor;
+            VEXOVar* variable = Known::Find(machine, cell[1]);
+            if (!variable || !Read(*variable, value) || !value.isInteger ||
+                !Read<Known>(machine, cell[2], divisor) || !divisor.isInteger ||
+                divisor.integer == 0) {
+                return nullptr;
+            }
+            variable->SetInteger(Remainder(value.integer, divisor.integer));
+            return cell + 3;
         }
-        variable.SetInteger(Remainder(value.integer, divisor.integer));
-        return cell + 3;
-    }
+    };
 
-    // A condition of one comparison between numbers, which takes four cells.
-    static bool Test(const VEXOMachine& machine, const Cell* cell, bool& result) {
+    // A comparison between numbers, which takes three cells.
+    template <class Known>
+    static bool TestOne(VEXOMachine& machine, const Cell* cell, bool& result) {
         Number left, right;
-        if (!Read(machine, cell[0], left) || cell[1].kind != Cell::Comparison ||
-            !Read(machine, cell[2], right) || cell[3].index != End) {
+        if (!Read<Known>(machine, cell[0], left) || cell[1].kind != Cell::Comparison ||
+            !Read<Known>(machine, cell[2], right)) {
             return false;
         }
         result = Compare(left.AsFloat(), right.AsFloat(), cell[1].index);
         return true;
     }
 
-    static const Cell* Doif(VEXOMachine& machine, const Cell* cell) {
-        bool result;
-        if (!Test(machine, cell + 2, result)) return nullptr;
-        return result ? cell + 6 : machine.cells->At(cell[1].integer);
+    // Returns the cell behind the condition. Looking at numbers changes nothing, so that it makes
+    // no difference whether a comparison that can't matter is left out.
+    template <class Known>
+    static const Cell* Test(VEXOMachine& machine, const Cell* cell, bool& result) {
+        if (!TestOne<Known>(machine, cell, result)) return nullptr;
+        for (cell += 3; cell->kind == Cell::Connective; cell += 4) {
+            if (cell->index == End) return cell + 1;
+            bool other;
+            if (!Known::joinsConditions || !TestOne<Known>(machine, cell + 1, other)) {
+                return nullptr;
+            }
+            result = cell->index == And ? result && other : result || other;
+        }
+        return nullptr;
     }
 
-    static const Cell* Untl(VEXOMachine& machine, const Cell* cell) {
-        bool result;
-        if (machine.integers.empty() || !Test(machine, cell + 1, result)) return nullptr;
-        if (!result) return machine.cells->At(machine.integers.back());
-        machine.integers.pop_back();
-        return cell + 5;
-    }
+    template <class Known>
+    struct Doif {
+        static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
+            bool result;
+            const Cell* body = Test<Known>(machine, cell + 2, result);
+            return !body || result ? body : machine.cells->At(cell[1].integer);
+        }
+    };
+
+    template <class Known>
+    struct Untl {
+        static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
+            bool result;
+            if (machine.integers.empty()) return nullptr;
+            const Cell* after = Test<Known>(machine, cell + 1, result);
+            if (!after) return nullptr;
+            if (!result) return machine.cells->At(machine.integers.back());
+            machine.integers.pop_back();
+            return after;
+        }
+    };
 
     static const Cell* Repe(VEXOMachine& machine, const Cell* cell) {
         std::vector<std::int32_t>& integers = machine.integers;
@@ -129,16 +201,18 @@ const QuickCommand* GetQuickCommands() {
             table[static_cast<std::size_t>(dictionary.Find(CommandTable, name)->id)] = command;
         };
         using Quick = VEXOMachine::Quick;
-        enter("SETV", Quick::Set);
-        enter("ADDV", Quick::Calculate<Adding>);
-        enter("SUBV", Quick::Calculate<Subtracting>);
-        enter("MULV", Quick::Calculate<Multiplying>);
-        enter("MODV", Quick::TakeRemainder);
-        enter("DOIF", Quick::Doif);
-        enter("ELIF", Quick::Doif);
+        Quick::Everything::ofTarg = dictionary.Find(VariableTable, "OV00")->handlers.variable;
+        Quick::Everything::ofOwner = dictionary.Find(VariableTable, "MV00")->handlers.variable;
+        enter("SETV", Quick::Run<Quick::Set>);
+        enter("ADDV", Quick::Run<Quick::Calculate<Adding>::With>);
+        enter("SUBV", Quick::Run<Quick::Calculate<Subtracting>::With>);
+        enter("MULV", Quick::Run<Quick::Calculate<Multiplying>::With>);
+        enter("MODV", Quick::Run<Quick::TakeRemainder>);
+        enter("DOIF", Quick::Run<Quick::Doif>);
+        enter("ELIF", Quick::Run<Quick::Doif>);
         enter("ENDI", Quick::Endi);
         enter("GOTO", Quick::Goto);
-        enter("UNTL", Quick::Untl);
+        enter("UNTL", Quick::Run<Quick::Untl>);
         enter("REPE", Quick::Repe);
         return table;
     }();

@@ -40,7 +40,6 @@ class NetworkInterface : public ModuleInterface {
 public:
     NetworkInterface* AsNetwork() override { return this; }
 
-    virtual void SetOutboxAndInbox(const std::string& outbox, const std::string& inbox) = 0;
     // Both are empty when nobody has logged in.
     virtual std::string GetUserId() const = 0;
     virtual std::string GetUserName() const = 0;

@@ -5,7 +5,9 @@
 #include "platform/paths.h"
 #include "world/modules.h"
 
-std::string GetWarpInDirectory() {
+namespace {
+
+std::string MakeUserFolder(const char* name) {
     const NetworkInterface* const network = ModuleRegistry::Instance().GetNetwork();
     // The name comes from the online service. It must not lead out of the folder.
     std::string user = network ? LowerCased(network->GetUserName()) : "";
@@ -13,7 +15,17 @@ std::string GetWarpInDirectory() {
     if (user.empty()) user = "None";
     const std::string users = DirectoryManager::GetDirectory(
         DirectoryKind::Users, DirectoryManager::GetMainAuxiliary(), false);
-    const std::string path = users + user + "/Warp In/";
+    const std::string path = users + user + "/" + name + "/";
     CreateFolder(path);
     return path;
+}
+
+}  // namespace
+
+std::string GetWarpInDirectory() {
+    return MakeUserFolder("Warp In");
+}
+
+std::string GetWarpOutDirectory() {
+    return MakeUserFolder("Warp Out");
 }

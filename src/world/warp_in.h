@@ -5,3 +5,5 @@
 // The folder into which the creatures arrive that other players send to the one who has logged in.
 // It is made when it isn't there.
 std::string GetWarpInDirectory();
+// The same for what he sends.
+std::string GetWarpOutDirectory();

@@ -38,6 +38,12 @@ TEST(AgentManager, FindsClassesInOrderOfClassAndAge) {
     EXPECT_EQ((std::vector{d, a}), Find({2, 0, 7}));
     world.manager.KillAgent(world.manager.FindAgentByUniqueId(static_cast<std::uint32_t>(a)));
     EXPECT_EQ((std::vector{b, d}), Find({2, 0, 0}));
+    for (const Classifier& pattern : {Classifier(2, 0, 0), Classifier(0, 0, 7)}) {
+        const std::vector<int> all = Find(pattern);
+        ASSERT_EQ(all.size(), world.manager.CountByClassifier(pattern));
+        for (std::size_t i = 0; i < all.size(); ++i)
+            EXPECT_EQ(all[i], IdOf(world.manager.GetByClassifier(pattern, i)));
+    }
     EXPECT_FALSE(world.manager.FindAgentByUniqueId(static_cast<std::uint32_t>(a)).IsLive());
 }
 
@@ -138,6 +144,35 @@ TEST(AgentSpatialIndex, SeesTheSameWithAndWithout) {
             world.manager.FindByClassifier(pattern, all);
             std::erase_if(all, [&](const AgentHandle& agent) { return !eye.CanSee(agent); });
             EXPECT_EQ(IdsOf(all), IdsOf(seen)) << range;
+        }
+    }
+}
+
+// Small and large ones, also across the edge of the metaroom, and in the same order.
+TEST(AgentSpatialIndex, FindsAllThatTouchABox) {
+    AgentWorld world;
+    world.map.SetWraps(0, true);
+    RandomGenerator::Seed(7);
+    for (int i = 0; i < 300; ++i) {
+        world.Add({2, static_cast<std::uint32_t>(1 + i % 3), 1},
+                  {static_cast<float>(RandomGenerator::Below(1200)) - 100,
+                   static_cast<float>(RandomGenerator::Below(500))},
+                  i % 20 == 0  ? 700.0f
+                  : i % 7 == 0 ? 500.0f
+                               : 20.0f);
+    }
+    for (const Box& box : {Box{500, 200, 520, 220}, Box{-5, 100, 15, 120}, Box{985, 300, 1020, 330},
+                           Box{100, 100, 900, 110}}) {
+        for (const Classifier& pattern : {Classifier(), Classifier(2, 2, 0), Classifier(0, 2, 1)}) {
+            std::vector<AgentHandle> touched;
+            world.manager.FindByClassifierInRect(pattern, box, touched);
+            std::vector<AgentHandle> all;
+            world.manager.FindByClassifier(pattern, all);
+            std::erase_if(all, [&](const AgentHandle& agent) {
+                return !agent.GetAgentReference().OverlapsRect(box);
+            });
+            EXPECT_FALSE(all.empty());
+            EXPECT_EQ(IdsOf(all), IdsOf(touched)) << box.left;
         }
     }
 }

@@ -161,25 +161,30 @@ TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
         if (last >= 0) map.SetDoorPermeability(last, room, 100);
         last = room;
     }
+    // A pit with a lid, on which it can stand
+    const int pit = map.AddRoom(place, 3200, 3300, 800, 800, 990, 990);
+    ASSERT_TRUE(map.SetDoorPermeability(pit, last - 1, 20));
     ASSERT_TRUE(map.SetWraps(place, true));
-    SkeletalCreature& creature = Add({300, 700});
-    creature.SetDirection(Facing::east);
-    creature.SetGait(1);
-    float walked = 0;
-    Vector2 foot = creature.GetDownFootPosition();
-    for (int tick = 0; tick < 8000; ++tick) {
-        Tick();
-        const Vector2 now = creature.GetDownFootPosition();
-        ASSERT_TRUE(creature.IsAtRest()) << tick;
-        const float step = map.GetWrappedDeltaX(place, foot.x, now.x);
-        ASSERT_LT(std::abs(step), 40) << tick << " at " << now.x;
-        walked += step;
-        foot = now;
-        const Room* room = map.GetRoom(map.GetRoomIDForPoint(now));
-        ASSERT_TRUE(room) << tick << " at " << now.x << ", " << now.y;
-        ASSERT_NEAR(now.y, room->FloorAt(now.x), 1.0f) << tick << " at " << now.x;
+    for (const std::int32_t direction : {Facing::east, Facing::west}) {
+        SkeletalCreature& creature = Add({300, 700});
+        creature.SetDirection(direction);
+        creature.SetGait(1);
+        float walked = 0;
+        Vector2 foot = creature.GetDownFootPosition();
+        for (int tick = 0; tick < 8000; ++tick) {
+            Tick();
+            const Vector2 now = creature.GetDownFootPosition();
+            ASSERT_TRUE(creature.IsAtRest()) << tick;
+            const float step = map.GetWrappedDeltaX(place, foot.x, now.x);
+            ASSERT_LT(std::abs(step), 40) << tick << " at " << now.x;
+            walked += step;
+            foot = now;
+            const Room* room = map.GetRoom(map.GetRoomIDForPoint(now));
+            ASSERT_TRUE(room) << tick << " at " << now.x << ", " << now.y;
+            ASSERT_NEAR(now.y, room->FloorAt(now.x), 1.0f) << tick << " at " << now.x;
+        }
+        EXPECT_GT(std::abs(walked), 10000);
     }
-    EXPECT_GT(walked, 10000);
 }
 
 // ---- Reaching -----------------------------------------------------------------------------------

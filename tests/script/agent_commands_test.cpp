@@ -223,6 +223,22 @@ TEST_F(AgentCommandTest, FindAgents) {
     });
 }
 
+TEST_F(AgentCommandTest, ReckonWithTheirOwnVariables) {
+    CheckScripts({
+        {ball + "setv ov00 7 addv ov00 1 mulv ov00 ov00 modv ov00 10 subv ov00 1.5 outv ov00",
+         "2.500000"},
+        {"setv ov00 1", "error 7", failed},
+        {"setv mv00 1", "error 8", failed},
+        {"doif 1 eq 1 or ov00 eq 1 outs \"left out\" endi", "left out"},
+        {"doif 1 eq 2 or ov00 eq 1 endi", "error 7", failed},
+        {ball + "setv ov00 3 sets ov01 \"x\" doif ov00 gt 5 and ov00 lt 9 or ov00 eq 3 outv 1 endi "
+                "doif ov00 eq 3 or ov00 eq 3 and ov00 eq 4 outv 2 else outv 3 endi "
+                "doif ov00 eq 3 and ov01 eq \"x\" outv 4 endi",
+         "134"},
+        {ball + "setv ov00 0 loop addv ov00 1 untl ov00 ge 3 and ov00 ne 4 outv ov00", "3"},
+    });
+}
+
 TEST_F(AgentCommandTest, OwnersLookAround) {
     InstallScript({2, 7, 1, 1},
                   "inst star 2 8 0 setv mv00 spcs star 2 9 0 doif targ eq null setv mv01 1 endi "

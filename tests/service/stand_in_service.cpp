@@ -128,6 +128,7 @@ bool StandInService::Answer(Line& line, const std::string& header) {
     }
     const std::string body = Read(line.descriptor, length);
     const std::lock_guard guard(lock);
+    if (mute && transaction != 0) return true;
     switch (Word(header, 0)) {
         case 15: {
             const std::string record = accounts.contains(user) ? Describe(user) : "";

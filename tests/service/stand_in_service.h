@@ -30,6 +30,7 @@ public:
 
     std::atomic<int> refusal = -1;       // of logins: the reason to give
     std::atomic<bool> stalled = false;   // takes everything, answers nothing
+    std::atomic<bool> mute = false;      // passes messages on, but answers no question
     std::atomic<bool> inPieces = false;  // sends each packet in two parts, with a pause between
     std::atomic<bool> dropsMessages = false;  // ends the line of whoever sends a message
 

@@ -16,7 +16,6 @@ struct Plain : ModuleInterface {
 struct Network : NetworkInterface {
     std::string GetName() const override { return "net"; }
     std::int32_t GetVersion() const override { return 148; }
-    void SetOutboxAndInbox(const std::string&, const std::string&) override {}
     std::string GetUserId() const override { return {}; }
     std::string GetUserName() const override { return user; }
     void UploadHistory(HistoryStore&) override {}

@@ -1,6 +1,4 @@
 #include <gtest/gtest.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <filesystem>
 
@@ -12,6 +10,7 @@
 #include "map/map.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
+#include "support/own_process.h"
 #include "support/places.h"
 #include "world/world.h"
 
@@ -136,19 +135,6 @@ std::string Describe() {
     AgentManager::Instance().Write(archive);
     archive.Finish();
     return stream.str();
-}
-
-template <class Life>
-void InProcessOfItsOwn(Life life) {
-    const pid_t child = fork();
-    if (child == 0) {
-        life();
-        std::fflush(nullptr);
-        _exit(testing::Test::HasFailure() ? 1 : 0);
-    }
-    int status = 0;
-    waitpid(child, &status, 0);
-    EXPECT_EQ(0, status);
 }
 
 }  // namespace

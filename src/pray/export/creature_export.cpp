@@ -186,7 +186,10 @@ ExportResult ExportCreature(Creature& creature, const CreatureExport& order) {
             network->StampHistoryUser(Histories(), moniker);
     }
     try {
-        ExtendPrayFile(order.path, PackCreature(creature, monikers, order));
+        const std::string chunks = PackCreature(creature, monikers, order);
+        if (chunks.size() + 4 > order.largestFile)
+            throw BasicException("The creature is too large to be sent");
+        ExtendPrayFile(order.path, chunks);
     } catch (const PrayException& fault) {
         CondemnPrayFile(fault);
         throw;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -14,6 +15,8 @@ struct CreatureExport {
     std::string path;
     // To another player; that needs somebody who has logged in.
     bool toNetwork = false;
+    // It stays when its file would be longer.
+    std::size_t largestFile = SIZE_MAX;
     // With what older engines can't read.
     bool extended = false;
     // It goes at the end of its update instead of at once: its own script asks for it.

@@ -52,9 +52,10 @@ HELP(AgentHandlers, Command_RTAR) =
     "family, genus or species.  See also @#ENUM@.";
 void AgentHandlers::Command_RTAR(VEXOMachine& machine) {
     const Classifier pattern = FetchClassifier(machine);
-    std::vector<AgentHandle> found;
-    AgentManager::Instance().FindByClassifier(pattern, found);
-    TargetAny(machine, found);
+    const AgentManager& manager = AgentManager::Instance();
+    const auto count = static_cast<std::int32_t>(manager.CountByClassifier(pattern));
+    const std::int32_t place = count > 0 ? RandomGenerator::Below(count) : 0;
+    machine.SetTarg(manager.GetByClassifier(pattern, static_cast<std::size_t>(place)));
 }
 
 HELP(AgentHandlers, IntegerRV_TOTL) =

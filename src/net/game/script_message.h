@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "script/vexo_var.h"
+
+// What users' games send each other. The service passes it on without looking at it.
+enum class PayloadKind : std::int32_t { File = 0, ScriptMessage = 1 };
+
+constexpr std::size_t payloadHeaderSize = 12;
+
+std::string WritePayload(PayloadKind kind, std::string_view body);
+// The body, when it is a payload of this kind.
+std::optional<std::string_view> ReadPayload(PayloadKind kind, std::string_view payload);
+
+// Runs a script on all agents that listen to a channel in another user's game.
+struct ScriptMessage {
+    std::string channel;
+    std::int32_t event = 0;
+    VEXOVar p1;
+    VEXOVar p2;
+};
+
+// The payload. Agents arrive as null; lists and blobs can't be sent.
+std::string WriteScriptMessage(const ScriptMessage& message);
+// None when a stranger has sent nonsense.
+std::optional<ScriptMessage> ReadScriptMessage(std::string_view body);

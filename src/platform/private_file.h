@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Makes a file that only the user can read. False when there is one already, or it can't be made
+// whole.
+bool MakePrivateFile(std::string_view name, std::string_view content);

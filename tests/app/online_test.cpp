@@ -1,0 +1,164 @@
+// Two running games that meet at the online service.
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <thread>
+
+#include "service/stand_in_service.h"
+#include "support/game_with_room.h"
+
+namespace {
+
+// An agent with a script for each command that waits, and for what comes from other users. Another
+// one counts how often the link changes, since that event would end a waiting script.
+const std::string listener = R"(
+new: simp 2 45 1 "ball" 1 0 1 mvto 500 300 net: hear "garden"
+new: simp 2 45 2 "ball" 1 0 1 mvto 600 300
+scrp 2 45 1 1000
+    setv game "erra" -1 net: line 1 setv game "erra" net: erra
+endm
+scrp 2 45 1 1001
+    net: whon _p1_
+endm
+scrp 2 45 1 1002
+    net: unik _p1_ va00 sets game "unik" va00
+    net: ruso va00 sets game "ruso" va00
+    net: stat va00 va01 va02 va03
+    setv game "stat" va01 mulv game "stat" 1000 addv game "stat" va02 subv game "stat" va03
+endm
+scrp 2 45 1 1003
+    sets game "heard" from adds game "heard" _p1_ adds game "heard" vtos _p2_
+endm
+scrp 2 45 2 135
+    addv game "net online" 1
+endm
+scrp 2 45 2 136
+    addv game "net offline" 1
+endm
+scrp 2 45 1 137
+    sets game "friend" _p1_ adds game "friend" " on"
+endm
+scrp 2 45 1 138
+    sets game "friend" _p1_ adds game "friend" " off"
+endm
+)";
+
+class OnlineGame : public GameWithRoom {
+public:
+    explicit OnlineGame(const StandInService& service) : GameWithRoom(listener) {
+        Write("server.cfg", "\"Override Server\" 127.0.0.1\n\"Override Port\" " +
+                                std::to_string(service.GetPort()) + "\n");
+    }
+    void Run(int script, const std::string& parameter = "") {
+        Ask("enum 2 45 1 mesg wrt+ targ " + std::to_string(script) + " \"" + parameter +
+            "\" 0 0 next");
+    }
+    // What a script answers once it is this, or after ten seconds.
+    std::string Await(const std::string& script, const std::string& answer) {
+        std::string last;
+        for (int tries = 0; tries < 200 && last != answer; ++tries) {
+            if (tries > 0) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            last = Ask(script);
+        }
+        return last;
+    }
+    void LogIn(const std::string& name) {
+        Ask("net: pass \"" + name + "\" \"secret\"");
+        Run(1000);
+        EXPECT_EQ(Await("outv game \"erra\"", "1\n"), "1\n");
+    }
+};
+
+}  // namespace
+
+TEST(Online, GamesTalkAndWatchEachOther) {
+    StandInService service;
+    OnlineGame ann(service), ben(service);
+    ann.LogIn("Ann");
+    EXPECT_EQ(ann.Ask("outs net: user outs \" \" outs net: pass outv net: line outv net: rawe"),
+              "1+0 Ann10\n");
+    EXPECT_EQ(ann.Await("outv game \"net online\"", "1\n"), "1\n");
+
+    ann.Run(1001, "2+0");
+    EXPECT_EQ(ann.Await("outs game \"friend\"", "2+0 off\n"), "2+0 off\n");
+    ben.LogIn("Ben");
+    EXPECT_EQ(ann.Await("outs game \"friend\"", "2+0 on\n"), "2+0 on\n");
+    EXPECT_EQ(ben.Ask("outv net: ulin \"1+0\" outv net: ulin \"7+0\""), "10\n");
+
+    ann.Run(1002, "2+0");
+    // Two users, 400 bytes in and 300 out
+    EXPECT_EQ(ann.Await("outv game \"stat\"", "2100\n"), "2100\n");
+    EXPECT_EQ(ann.Ask("outs game \"unik\" outs game \"ruso\""), "Ben1+0\n");
+
+    ann.Ask("net: writ \"2+0\" \"garden\" 1003 \" hello \" 42");
+    EXPECT_EQ(ben.Await("outs game \"heard\"", "1+0 hello 42\n"), "1+0 hello 42\n");
+
+    ben.Ask("net: line 0");
+    EXPECT_EQ(ann.Await("outs game \"friend\"", "2+0 off\n"), "2+0 off\n");
+    service.DropLines();
+    // The first time was when the world began.
+    EXPECT_EQ(ann.Await("outv game \"net offline\"", "2\n"), "2\n");
+}
+
+TEST(Online, ACreatureArrivesOnceWhateverFails) {
+    StandInService service;
+    OnlineGame ann(service), ben(service);
+    ben.LogIn("Ben");
+    ann.LogIn("Ann");
+    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    // It arrives, but Ann doesn't learn of it before the line drops.
+    service.mute = true;
+    EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
+    const std::string look = "pray refr outv pray coun \"WARP\"";
+    EXPECT_EQ(ben.Await(look, "1\n"), "1\n");
+    EXPECT_FALSE(std::filesystem::is_empty(ann.Path("ann/Warp Out")));
+    service.mute = false;
+    service.DropLines();
+    EXPECT_EQ(ann.Await("outv net: line", "0\n"), "0\n");
+    ann.Run(1000);
+    ben.Run(1000);
+    // She sends it again, and he drops the second one.
+    for (int tries = 0; tries < 100; ++tries) {
+        if (std::filesystem::is_empty(ann.Path("ann/Warp Out"))) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(ann.Path("ann/Warp Out")));
+    EXPECT_EQ(ben.Await("outv net: line", "1\n"), "1\n");
+    EXPECT_EQ(ben.Ask(look), "1\n");
+    EXPECT_EQ(ben.Ask("outs net: from pray fore \"WARP\" \"\""), "2+0\n");
+    EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 outv totl 4 0 0"), "01\n");
+}
+
+TEST(Online, AServiceThatNeverAnswersHoldsUpNothing) {
+    StandInService service;
+    OnlineGame ann(service);
+    service.stalled = true;
+    ann.Ask("net: pass \"Ann\" \"secret\"");
+    ann.Run(1000);
+    EXPECT_EQ(ann.Ask("outv game \"erra\" outv net: line"), "-10\n");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(ann.End(SIGTERM), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+}
+
+TEST(Online, PasswordsAreKeptSealed) {
+    StandInService service;
+    OnlineGame ann(service);
+    ann.Write("password.cfg", "\"Password Old\" \"clearly\"\n");
+    ann.Ask("setv game \"engine_dodurovid_save_passwords\" 1 net: pass \"Ann\" \"secret\"");
+    ann.Ask("net: pass \"Old\" \"\"");
+    const std::string saved = ann.Read("password.cfg");
+    EXPECT_NE(saved.find("Password Ann"), saved.npos);
+    EXPECT_EQ(saved.find("secret"), saved.npos);
+    EXPECT_EQ(saved.find("clearly"), saved.npos);
+    EXPECT_EQ(std::filesystem::status(ann.Path("password.key")).permissions(),
+              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    // The first login tells the service the password, the second must give the same.
+    ann.LogIn("Ann");
+    ann.Ask("net: line 0 net: pass \"Ann\" \"\"");
+    ann.Run(1000);
+    EXPECT_EQ(ann.Await("outv game \"erra\"", "1\n"), "1\n");
+    EXPECT_EQ(ann.Ask("net: line 0 net: pass \"\" \"\" net: line 1").substr(0, 10), "Set a user");
+}

@@ -1,0 +1,43 @@
+#include "net/game/script_message.h"
+
+#include <gtest/gtest.h>
+
+#include "net/history_upload.h"
+
+namespace {
+
+TEST(ScriptMessages, ArriveAsTheyWereSent) {
+    const std::string payload =
+        WriteScriptMessage({"garden", 1003, VEXOVar(1.5f), VEXOVar("hello")});
+    EXPECT_EQ(payload.size(), 20 + 6 + 8 + 8 + 5);
+    EXPECT_FALSE(ReadPayload(PayloadKind::File, payload));
+    const auto body = ReadPayload(PayloadKind::ScriptMessage, payload);
+    ASSERT_TRUE(body);
+    const auto message = ReadScriptMessage(*body);
+    ASSERT_TRUE(message);
+    EXPECT_EQ(message->channel, "garden");
+    EXPECT_EQ(message->event, 1003);
+    EXPECT_EQ(message->p1.GetFloat(), 1.5f);
+    EXPECT_EQ(message->p2.GetString(), "hello");
+    for (std::size_t size = 0; size < body->size(); ++size)
+        EXPECT_FALSE(ReadScriptMessage(body->substr(0, size))) << size;
+}
+
+TEST(HistoryRecords, HoldWhatIsNew) {
+    CreatureHistory history;
+    history.moniker = "001-fern";
+    history.events.resize(3);
+    history.events[0].uploadPending = false;
+    history.events[0].userText = "first";
+    history.events[1].type = LifeEvent::photographed;  // is never told
+    history.events[2].type = LifeEvent::warpedOut;
+    const std::string record = WriteHistoryRecord(history);
+    EXPECT_EQ(record.size(), 4 + 8 + 1 + 20 + 4 + 44 + 4 + 4 + 8 + 5);
+    EXPECT_EQ(record.substr(record.size() - 4), std::string("\0\0\0\0", 4)) << "its number";
+    history.headerUploadPending = false;
+    history.events[2].uploadPending = false;
+    history.events[0].uploadReference = "first";
+    EXPECT_EQ(WriteHistoryRecord(history).size(), 4 + 8 + 1 + 4 + 4 + 4);
+}
+
+}  // namespace
