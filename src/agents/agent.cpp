@@ -38,6 +38,9 @@ void Agent::Trash() {
     hasInputs = emits = false;
     image = nullptr;
     typeBits = 0;
+    // Links that couldn't be broken may hold the agent itself.
+    carrier = carriedAgent = floatRelative = nullptr;
+    floaters.clear();
     StopSound(false);
     BecomeGarbage();
 }
