@@ -92,7 +92,8 @@ void AgentManager::Unregister(Agent& agent) {
 // Twice dead is dead: what an agent's end sets off may try to kill it again.
 void AgentManager::KillAgent(AgentHandle handle) {
     if (!handle.IsValid()) return;
-    Agent& agent = handle.GetAgentReference();
+    // A damaged archive may hold one without any type, which a handle gives to nobody.
+    Agent& agent = static_cast<Agent&>(*handle.GetIdentity());
     if (agent.dying) return;
     agent.dying = true;
     if (agent.HasType(creatureAgentBit)) {
