@@ -137,7 +137,7 @@ TEST(Online, AServiceThatNeverAnswersHoldsUpNothing) {
     service.stalled = true;
     ann.Ask("net: pass \"Ann\" \"secret\"");
     ann.Run(1000);
-    EXPECT_EQ(ann.Ask("outv game \"erra\" outv net: line"), "-10\n");
+    EXPECT_EQ(ann.Await("outv game \"erra\" outv net: line", "-10\n"), "-10\n");
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(ann.End(SIGTERM), 0);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
