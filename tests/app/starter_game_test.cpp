@@ -50,10 +50,9 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     game.Ask("wspd 1");
-    // Apples have fallen by then, and the first flowers have grown from them.
-    game.WaitUntil("etik gt 3000");
-    const std::string flowers = game.Ask("outv totl 2 23 1");
-    EXPECT_GT(std::stoi(flowers), 6);
+    // Apples fall, and flowers grow from them.
+    game.WaitUntil("totl 2 23 1 gt 6");
+    const int flowers = std::stoi(game.Ask("outv totl 2 23 1"));
     EXPECT_EQ("", game.Ask("wpau 1 setv game \"visits\" 1"));
     EXPECT_EQ("", game.Ask("save quit"));
     EXPECT_EQ(0, game.End(0)) << game.GetOutput();
@@ -62,7 +61,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
-    EXPECT_GT(std::stoi(game.Ask("outv totl 2 23 1")), 6);
+    EXPECT_NEAR(std::stoi(game.Ask("outv totl 2 23 1")), flowers, 1);
     game.Ask("wpau 0 setv game \"visits\" 2");
     // As when the player logs out: the scripts of the game save the world.
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
