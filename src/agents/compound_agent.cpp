@@ -22,9 +22,8 @@ CompoundAgent::CompoundAgent(const Classifier& type, std::uint32_t id, const Fil
                              std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane)
     : CompoundAgent(type, id) {
     try {
-        TakePrincipalPart(
-            std::make_unique<CompoundPart>(gallery, firstImage, Vector2{}, plane, imageCount),
-            plane);
+        const PartPicture picture{gallery, firstImage, {}, plane};
+        TakePrincipalPart(std::make_unique<CompoundPart>(picture, imageCount), plane);
     } catch (const BasicException& error) {
         constructionError = error.what();
     } catch (...) {

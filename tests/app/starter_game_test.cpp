@@ -52,8 +52,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Ask("wspd 1");
     // Apples fall, and flowers grow from them.
     game.WaitUntil("totl 2 23 1 gt 6");
-    const int flowers = std::stoi(game.Ask("outv totl 2 23 1"));
-    EXPECT_EQ("", game.Ask("wpau 1 setv game \"visits\" 1"));
+    const std::string flowers = game.Ask("wpau 1 setv game \"visits\" 1 outv totl 2 23 1");
     EXPECT_EQ("", game.Ask("save quit"));
     EXPECT_EQ(0, game.End(0)) << game.GetOutput();
     game.ExpectNoErrors();
@@ -61,7 +60,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
-    EXPECT_NEAR(std::stoi(game.Ask("outv totl 2 23 1")), flowers, 1);
+    EXPECT_EQ(flowers, game.Ask("outv totl 2 23 1"));
     game.Ask("wpau 0 setv game \"visits\" 2");
     // As when the player logs out: the scripts of the game save the world.
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
