@@ -154,7 +154,8 @@ TEST_F(Client, AnswersAPingOnlyWhenAllFilesAreStored) {
     // So the service sends the file again, and keeps no other.
     ben.Disconnect();
     isDiskFull = false;
-    ASSERT_EQ(LogIn(ben, "Ben"), LinkState::Online);
+    // The service refuses him until it knows that he has left.
+    ASSERT_TRUE(Await([&] { return LogIn(ben, "Ben") == LinkState::Online; }));
     EXPECT_TRUE(Await([&] { return service.CountPingAnswers() == 1; }));
     EXPECT_EQ(filesStored, 1);
 }
