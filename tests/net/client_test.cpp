@@ -28,8 +28,13 @@ protected:
         return false;
     }
     LinkState LogIn(CParlixClient& client, const std::string& name) {
-        client.Connect("127.0.0.1", service.GetPort(), name, "secret", keeper);
-        EXPECT_TRUE(Await([&] { return client.GetLinkState() != LinkState::Connecting; }));
+        // The service refuses who has just left, until it knows of that.
+        constexpr std::int32_t stillThere = 1;
+        EXPECT_TRUE(Await([&] {
+            client.Connect("127.0.0.1", service.GetPort(), name, "secret", keeper);
+            EXPECT_TRUE(Await([&] { return client.GetLinkState() != LinkState::Connecting; }));
+            return client.GetLastError() != stillThere;
+        }));
         return client.GetLinkState();
     }
     void LogInBoth() {
@@ -154,8 +159,7 @@ TEST_F(Client, AnswersAPingOnlyWhenAllFilesAreStored) {
     // So the service sends the file again, and keeps no other.
     ben.Disconnect();
     isDiskFull = false;
-    // The service refuses him until it knows that he has left.
-    ASSERT_TRUE(Await([&] { return LogIn(ben, "Ben") == LinkState::Online; }));
+    ASSERT_EQ(LogIn(ben, "Ben"), LinkState::Online);
     EXPECT_TRUE(Await([&] { return service.CountPingAnswers() == 1; }));
     EXPECT_EQ(filesStored, 1);
 }
