@@ -204,6 +204,15 @@ TEST_F(LinguisticFacultyTest, SpeaksInTheOrderOfItsLanguage) {
     EXPECT_EQ(LocaliseSyntax("pqd"), "pqd");
 }
 
+// Whoever is named learns it like any word, by saying it.
+TEST_F(LinguisticFacultyTest, LearnsItsOwnName) {
+    CheckScripts({{"hist name \"first\" \"Bob\"", ""}});
+    EXPECT_EQ(language.GetName().word, "bob");
+    EXPECT_FALSE(language.GetName().IsKnown());
+    CheckScripts({{"targ mtoc \"first\" sayn", ""}});
+    EXPECT_TRUE(language.GetName().IsKnown());
+}
+
 TEST_F(LinguisticFacultyTest, TheHandHasAName) {
     language.LearnAllWords();
     Creature& stubborn = Hatch("second");

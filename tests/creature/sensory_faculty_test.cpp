@@ -150,12 +150,16 @@ TEST_F(SensoryFacultyTest, KnowsFriendsAndFoes) {
     senses.Update();
     ASSERT_EQ(senses.FindAcquaintance(&daughter), 0);
     EXPECT_EQ(senses.GetFriendOrFoeOpinion(&daughter).first, 0.8f);
+    constexpr int isHere = 5, isNew = 7;
+    EXPECT_EQ(GetState(creature, "forf", 0, isHere) + GetState(creature, "forf", 0, isNew), 2);
     EXPECT_EQ(GetState(creature, "comb", mirls + 40, 7), 1) << "what if it were pushed?";
     senses.NoticeAgent(&fellow);
     EXPECT_EQ(senses.FindAcquaintance(&fellow), -1) << "it can't be seen";
     fellow.MoveTo({210, 200});
     senses.Update();
     EXPECT_EQ(senses.GetFriendOrFoeOpinion(&fellow).first, 0.175f);
+    EXPECT_EQ(GetState(creature, "forf", 0, isHere) + GetState(creature, "forf", 0, isNew), 0)
+        << "the other one is nearer";
 
     // Who left may come back; who died won't.
     const std::string left = WriteAgentCopy(&daughter, VivarionsArchive::ExportMode::CutOut);
