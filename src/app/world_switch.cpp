@@ -3,6 +3,7 @@
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "platform/paths.h"
 #include "pray/pray_manager.h"
 #include "world/world.h"
 
@@ -62,6 +63,14 @@ void App::SaveWorld() {
     // What the player asked for with the save would lose what couldn't be saved.
     appState.quitRequested = false;
     appState.pendingWorldName.clear();
+}
+
+bool App::IsWorldToStay() {
+    const World* const world = World::Current();
+    if (!world || appState.worldFailed) return false;
+    const std::string folder = FilePath(world->GetName(), DirectoryKind::Worlds).GetLocation();
+    return world->GetName() != "Startup" ||
+           FileExists(WithSeparator(folder) + World::GetWorldArchiveName());
 }
 
 void App::CloseWorld() {
