@@ -173,9 +173,9 @@ void SkeletalCreature::BumpIntoWall(std::int32_t side) {
     ExecuteOwnEvent(ScriptEvent::bump);
 }
 
-// After a change of pose: the free foot may have come down, or the body against a wall. The metaroom
-// is the one from before, since the new pose may lie wholly beyond its seam. Scripts that hear of it
-// may end the creature.
+// After a change of pose: the free foot may have come down, or the body against a wall. The
+// metaroom is the one from before, since the new pose may lie wholly beyond its seam. Scripts that
+// hear of it may end the creature.
 void SkeletalCreature::FollowFloor(std::int32_t metaRoom) {
     const bool rightward = upFootPosition.x > previousUpFootPosition.x;
     const Box swept{rightward ? previousUpFootPosition.x : boundingBox.left,
