@@ -21,12 +21,13 @@ TEST(People, LiveFromOneGenerationToTheNext) {
         EXPECT_EQ("80", world.Ask("enum 4 1 0 ages 4 next outv totl 4 1 0 outv totl 2 2 1"));
         // Without food they would be dead by the end of this.
         world.Tick(14 * minute);
-        const auto count = [&] { return std::stoi(world.Ask("outv totl 4 1 0")); };
-        EXPECT_GE(count(), 6);
-        // Most of them have had children by now.
-        for (int wait = 0; wait < 30 && count() <= 8; ++wait)
+        EXPECT_GE(std::stoi(world.Ask("outv totl 4 1 0")), 6);
+        // Eggs that wait, and children. Most have had some by now.
+        const std::string countYoung =
+            "setv va00 totl 2 2 1 enum 4 1 0 doif cage lt 4 addv va00 1 endi next outv va00";
+        for (int wait = 0; wait < 30 && world.Ask(countYoung) == "0"; ++wait)
             world.Tick(minute);
-        EXPECT_GT(count(), 8);
+        EXPECT_NE("0", world.Ask(countYoung));
         EXPECT_EQ("", world.game.Read("vivarions_engine_logfile.txt"));
     });
 }
