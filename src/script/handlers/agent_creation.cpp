@@ -1,7 +1,4 @@
 #include "agents/agent_manager.h"
-#include "agents/compound_agent.h"
-#include "agents/script_event.h"
-#include "agents/vehicle.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 
@@ -23,11 +20,6 @@ AgentHandle Create(VEXOMachine& machine, Creator create) {
     return agent;
 }
 
-void RunConstructor(Agent& agent) {
-    agent.ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
-                                VEXOVar::NoParameter, VEXOVar::NoParameter);
-}
-
 }  // namespace
 
 HELP(AgentHandlers, Command_NEW_SIMP) =
@@ -38,7 +30,7 @@ HELP(AgentHandlers, Command_NEW_SIMP) =
     "the new agent runs at once (see @#Script Numbers@).  Place the agent with @#MVTO@ or "
     "@#MVSF@.";
 void AgentHandlers::Command_NEW_SIMP(VEXOMachine& machine) {
-    RunConstructor(Create(machine, &AgentManager::CreateSimpleAgent).GetAgentReference());
+    RunConstructor(Create(machine, &AgentManager::CreateSimpleAgent));
 }
 
 HELP(AgentHandlers, Command_NEW_VHCL) =
@@ -48,17 +40,16 @@ HELP(AgentHandlers, Command_NEW_VHCL) =
 void AgentHandlers::Command_NEW_VHCL(VEXOMachine& machine) {
     const AgentHandle vehicle = Create(machine, &AgentManager::CreateVehicle);
     machine.SetPart(0);
-    RunConstructor(vehicle.GetVehicleReference());
+    RunConstructor(vehicle);
 }
 
 HELP(AgentHandlers, Command_NEW_COMP) =
     "Creates a compound agent, which can have many parts, and makes it @#TARG@.  It takes the same "
     "parameters as @#NEW: SIMP@, and begins with part 0, which shows that image.  Add further "
-    "parts "
-    "with the @#PAT: DULL@ command and its relatives, and choose with @#PART@ which one the other "
-    "commands act on.";
+    "parts with the @#PAT: DULL@ command and its relatives, and choose with @#PART@ which one the "
+    "other commands act on.";
 void AgentHandlers::Command_NEW_COMP(VEXOMachine& machine) {
     const AgentHandle agent = Create(machine, &AgentManager::CreateCompoundAgent);
     machine.SetPart(0);
-    RunConstructor(agent.GetCompoundAgentReference());
+    RunConstructor(agent);
 }
