@@ -41,7 +41,7 @@ inline Classifier FetchClassifier(VEXOMachine& machine) {
 }
 
 // The first event of a new agent. It may end it.
-inline void RunConstructor(const AgentHandle& agent) {
-    agent.GetAgentReference().ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
-                                                    VEXOVar::NoParameter, VEXOVar::NoParameter);
+inline void RunConstructor(Agent& agent) {
+    agent.ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
+                                VEXOVar::NoParameter, VEXOVar::NoParameter);
 }

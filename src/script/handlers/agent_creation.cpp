@@ -1,4 +1,6 @@
 #include "agents/agent_manager.h"
+#include "agents/compound_agent.h"
+#include "agents/vehicle.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 
@@ -30,7 +32,7 @@ HELP(AgentHandlers, Command_NEW_SIMP) =
     "the new agent runs at once (see @#Script Numbers@).  Place the agent with @#MVTO@ or "
     "@#MVSF@.";
 void AgentHandlers::Command_NEW_SIMP(VEXOMachine& machine) {
-    RunConstructor(Create(machine, &AgentManager::CreateSimpleAgent));
+    RunConstructor(Create(machine, &AgentManager::CreateSimpleAgent).GetAgentReference());
 }
 
 HELP(AgentHandlers, Command_NEW_VHCL) =
@@ -40,7 +42,7 @@ HELP(AgentHandlers, Command_NEW_VHCL) =
 void AgentHandlers::Command_NEW_VHCL(VEXOMachine& machine) {
     const AgentHandle vehicle = Create(machine, &AgentManager::CreateVehicle);
     machine.SetPart(0);
-    RunConstructor(vehicle);
+    RunConstructor(vehicle.GetVehicleReference());
 }
 
 HELP(AgentHandlers, Command_NEW_COMP) =
@@ -51,5 +53,5 @@ HELP(AgentHandlers, Command_NEW_COMP) =
 void AgentHandlers::Command_NEW_COMP(VEXOMachine& machine) {
     const AgentHandle agent = Create(machine, &AgentManager::CreateCompoundAgent);
     machine.SetPart(0);
-    RunConstructor(agent);
+    RunConstructor(agent.GetCompoundAgentReference());
 }

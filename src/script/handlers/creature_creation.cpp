@@ -8,7 +8,7 @@ namespace {
 // From now on it is one of the world's agents.
 void BringIntoTheWorld(const AgentHandle& creature) {
     AgentManager::Instance().AddCreature(creature);
-    RunConstructor(creature);
+    RunConstructor(creature.GetAgentReference());
 }
 
 }  // namespace
