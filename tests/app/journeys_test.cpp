@@ -103,12 +103,14 @@ std::multiset<std::string> ListCreatures(Home& home) {
 TEST(Journeys, NobodyIsLostOrTwiceWhoeverIsKilled) {
     ServiceProgram service;
     Home ann(service, "ann", "2+0"), ben(service, "ben", "1+0");
-    constexpr std::size_t count = 3;
-    for (std::size_t i = 0; i < count; ++i) {
+    constexpr int count = 3;
+    for (int i = 0; i < count; ++i) {
         ann.Ask(
             "gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born "
             "mvft 300 400");
     }
+    const std::multiset<std::string> before = ListCreatures(ann);
+    EXPECT_EQ(before.size(), count);
     for (Home* home : {&ann, &ben})
         home->Ask("save");
 
@@ -136,6 +138,5 @@ TEST(Journeys, NobodyIsLostOrTwiceWhoeverIsKilled) {
     EXPECT_TRUE(settled);
     std::multiset<std::string> creatures = ListCreatures(ann);
     creatures.merge(ListCreatures(ben));
-    EXPECT_EQ(creatures.size(), count);
-    EXPECT_EQ(std::set(creatures.begin(), creatures.end()).size(), count);
+    EXPECT_EQ(creatures, before);
 }
