@@ -190,6 +190,11 @@ void CompoundAgent::UncloneImage(std::int32_t part) {
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
 }
 
+void CompoundAgent::DrawLine(Vector2 from, Vector2 to, const LineStyle& style) {
+    Agent::DrawLine(from, to, style);
+    linesDrawn = true;
+}
+
 bool CompoundAgent::IsOnScreen() const {
     return std::any_of(parts.begin(), parts.end(), [](const auto& part) {
         const EntityImage* shown = part ? part->GetImage() : nullptr;

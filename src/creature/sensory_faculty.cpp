@@ -51,6 +51,7 @@ void SensoryFaculty::Update() {
     LookAtIt();
     FeelDrives();
     Smell();
+    LoseSightOfAcquaintances();
     LookAround();
     ChooseAgentsInMind();
     for (std::int32_t category = 0; std::cmp_less(category, agentsInMind.size()); ++category) {

@@ -28,8 +28,13 @@ protected:
         return false;
     }
     LinkState LogIn(CParlixClient& client, const std::string& name) {
-        client.Connect("127.0.0.1", service.GetPort(), name, "secret", keeper);
-        EXPECT_TRUE(Await([&] { return client.GetLinkState() != LinkState::Connecting; }));
+        // The service refuses who has just left, until it knows of that.
+        constexpr std::int32_t stillThere = 1;
+        EXPECT_TRUE(Await([&] {
+            client.Connect("127.0.0.1", service.GetPort(), name, "secret", keeper);
+            EXPECT_TRUE(Await([&] { return client.GetLinkState() != LinkState::Connecting; }));
+            return client.GetLastError() != stillThere;
+        }));
         return client.GetLinkState();
     }
     void LogInBoth() {
