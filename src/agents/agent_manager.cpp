@@ -326,11 +326,11 @@ Agent* AgentWalk::Next() {
     while (place > 0) {
         // A large world doesn't fit into the cache: the agents of the next turns are asked for now.
         constexpr std::size_t ahead = 12;
-        if (place > ahead) {
-            const auto* next =
-                reinterpret_cast<const char*>(manager.agents[place - ahead].GetIdentity());
+        const HandledAgent* later =
+            place > ahead ? manager.agents[place - ahead].GetIdentity() : nullptr;
+        if (later) {
             for (int line = 0; line < 3; ++line)
-                __builtin_prefetch(next + 64 * line, 1);
+                __builtin_prefetch(reinterpret_cast<const char*>(later) + 64 * line, 1);
         }
         AgentHandle& handle = manager.agents[--place];
         if (!handle.GetIdentity()) continue;
