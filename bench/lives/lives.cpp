@@ -1,7 +1,6 @@
 // Lets the creatures of the starter game live on their own, as fast as it goes, and tells what
 // became of them: build/release/vivarions_lives [HOURS [SEED [SCRIPT]]]. The script runs first.
 
-#include <array>
 #include <cstdio>
 #include <map>
 #include <memory>
@@ -52,7 +51,7 @@ public:
                 creature.AttachMonitor(std::make_unique<CreatureMonitor>());
             }
             creature.GetMonitor()->NoteReader();
-            Experience& lived = byAge[std::size_t(creature.GetLifeFaculty().ageInTicks / hour)];
+            Experience& lived = byAge[creature.GetLifeFaculty().ageInTicks / hour + 1];
             const int vain = now.vain, hurts = now.hurts;
             ReadEvents(*creature.GetMonitor(), cursors[id]);
             lived.vain += now.vain - vain;
@@ -69,7 +68,7 @@ public:
     }
 
     Hour now;
-    std::array<Experience, 4> byAge;  // by hours of their lives
+    std::map<int, Experience> byAge;  // by the hour of their lives that they are in
 
 private:
     void ReadEvents(const CreatureMonitor& monitor, std::int32_t& cursor) {
@@ -147,10 +146,10 @@ int main(int count, char** words) {
         std::fflush(stdout);
         observer.now = {};
     }
-    for (std::size_t i = 0; i < observer.byAge.size(); ++i) {
-        const Experience& e = observer.byAge[i];
+    // Another line LEARN in content/art/breed shows what they would do without learning.
+    for (const auto& [age, e] : observer.byAge) {
         const double lived = std::max(1.0, e.samples) * look / hour;
-        std::printf("in hour %zu of a life: %5.1f in vain, %4.1f hurts\n", i + 1, e.vain / lived,
+        std::printf("in hour %d of a life: %5.1f in vain, %4.1f hurts\n", age, e.vain / lived,
                     e.hurts / lived);
     }
     std::fputs(world.game.Read("vivarions_engine_logfile.txt").c_str(), stdout);

@@ -43,10 +43,12 @@ def word(value):
 
 
 def operand(text):
-    """The value in hand, a memory, as in "cell.level", or a number: the engine has them up to 1, and up to 10 in coarse
-    steps."""
+    """The value in hand, whether the creature dreams, a memory, as in "cell.level", or a number: the engine has them up
+    to 1, and up to 10 in coarse steps."""
     if text == "it":
         return 0, 0
+    if text == "dreams":
+        return 7, 212  # a chemical that is there as long
     place, _, memory = text.partition(".")
     if place in PLACES:
         return PLACES[place], MEMORIES[memory]

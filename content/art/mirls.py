@@ -14,6 +14,7 @@ these pictures follow:
 - The foot's joint is the spot on which it stands: the same in every picture in which it does.
 - Of two parts that meet, the one in front ends with a line and the other is left open.
 - Both breeds have the same proportions and boxes, so that every head sits on every body.
+- Females have a flower in place of the tuft of hair. All other parts are those of males.
 - All heads of an age have one size: the engine measures the creature by it.
 """
 
@@ -124,8 +125,8 @@ def around(*circles):
 class Look:
     """The pictures of one age and breed. West is east mirrored, with left and right exchanged."""
 
-    def __init__(self, age, breed):
-        self.age, self.breed = AGES[age], dict(BREEDS[breed])
+    def __init__(self, age, breed, female=False):
+        self.age, self.breed, self.female = AGES[age], dict(BREEDS[breed]), female
         self.__dict__.update(self.breed)
         self.coat, self.shade = (mix(c, "#cfc8c4", self.age["grey"]) for c in (self.coat, self.shade))
         self.spot = mix(self.coat, self.light, 0.45)
@@ -304,13 +305,18 @@ class Look:
         return Picture(f'<g transform="rotate({lean:.1f})">{art}</g>', around((0, 0, long * 0.3), (*tip, long * 0.72)), [(0, 0), tip])
 
     def hair(self, ruffled):
-        """The same in every view, and in the same box for every breed (the traps in first-body.md tell why)."""
+        """The same in every view, and in the same box for every breed and both sexes."""
         long, art = self.age["hair"], ""
+        r = math.ceil(long * 1.3) + 2
+        box, joints = (-r, -r, r, r), [(0, 0), (0, -long)]
+        if self.female:
+            petals = "".join(f'<g transform="rotate({72 * i + (0, 14, 28)[ruffled]})">{oval(0, -long * 0.46, long * 0.34, long * 0.42, self.accent, self.pen())}</g>'
+                             for i in range(5))
+            return Picture(f'<g transform="translate(0,{-long * 0.42})">{petals}{oval(0, 0, long * 0.26, long * 0.26, self.light, self.pen())}</g>', box, joints)
         line = "M -.24 .2 C -.5 -.6 -.2 -1 .15 -1 C .5 -.95 .5 -.5 .22 -.5 C .3 -.3 .26 0 .22 .2" if self.petals else "M -.2 .2 C -.3 -.5 -.1 -.9 .1 -1.1 C .3 -.6 .3 -.2 .2 .2"
         for size, lean in zip((0.8, 0.85, 1.05), ((-26, 22, -2), (-52, 40, -8), (-72, 66, 12))[ruffled]):
             art += f'<g transform="rotate({lean})">{shape((long * size, long * size), line, self.accent, self.pen())}</g>'
-        r = math.ceil(long * 1.3) + 2
-        return Picture(art, (-r, -r, r, r), [(0, 0), (0, -long)])
+        return Picture(art, box, joints)
 
     def pictures(self, part):
         """All pictures of a part in the order of its file: sets of sixteen, four angles each to the east, west, south and north."""
@@ -358,6 +364,7 @@ def write_look(age, breed):
     look = Look(age, breed)
     for part in range(17):
         write_part(look, part, f"{chr(97 + part)}0{age}{chr(97 + breed)}")
+    write_part(Look(age, breed, female=True), 16, f"q4{age}{chr(97 + breed)}")
 
 
 if __name__ == "__main__":

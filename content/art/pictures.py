@@ -9,12 +9,17 @@ from shapes import blur, gradient, light, limb, puffs, svg
 OUTLINE = 'stroke="#3a2c2a" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"'
 
 
+HEART = ('<path d="M0,10 C-14,0 -10,-11 -4,-10 C-1,-10 0,-7 0,-6 C0,-7 1,-10 4,-10 C10,-11 14,0 0,10 Z" '
+         'fill="#ef5f7a" stroke="#a8394a" stroke-width="2" stroke-linejoin="round"/>')
+
+
 def mirrored(width, art):
     return f'<g transform="translate({width},0) scale(-1,1)">{art}</g>'
 
 
 def hand():
-    """It points, and it holds the hand of a creature."""
+    """It points, holds the hand of a creature, is over something that answers, and over a creature: to stroke it, or to
+    slap it."""
     pointing = (f'<path d="M3,3 C8,4 14,12 17,17 L19,13 C22,12 24,13 24,16 C27,14 29,16 29,19 C32,18 34,20 33,24 '
                 f'C33,32 30,40 23,42 C15,43 10,38 8,32 C5,28 4,25 7,24 C9,23 11,25 12,27 C10,20 4,12 2,7 C1,4 1,3 3,3 Z" '
                 f'fill="#fffaf0" {OUTLINE}/>'
@@ -23,7 +28,29 @@ def hand():
                f'C34,30 30,40 23,42 C14,43 9,36 7,29 C4,25 4,19 4,14 Z" fill="#fffaf0" {OUTLINE}/>'
                '<path d="M11,10 L12,19 M19,10 L19,19 M26,12 L25,20 M6,24 C11,20 20,20 23,24 C22,28 15,28 10,28" '
                'stroke="#3a2c2a" stroke-width="1.5" fill="none" stroke-linecap="round" stroke-linejoin="round"/>')
-    return [svg(36, 45, pointing), svg(36, 45, holding)]
+    touching = pointing + ('<path d="M12,5 L18,3 M16,11 L23,9 M4,15 L4,21" stroke="#fff3a6" stroke-width="5" stroke-linecap="round"/>'
+                           '<path d="M12,5 L18,3 M16,11 L23,9 M4,15 L4,21" stroke="#b5791f" stroke-width="2" stroke-linecap="round"/>')
+    flat = (f'<path d="M11,25 L6,11 C5,6 10,5 12,9 L15,17 L13,5 C13,1 18,1 19,5 L21,17 L22,7 C23,3 28,4 28,8 L27,19 L29,13 '
+            f'C31,10 35,12 34,16 C33,27 32,40 24,43 C16,45 11,38 5,32 C1,28 4,24 8,26 Z" fill="#fffaf0" {OUTLINE}/>')
+    heart = f'<g transform="translate(20,31) scale(0.62)">{HEART}</g>'
+    blow = ('<path d="M15,30 L18,25 L20,29 L25,26 L24,31 L29,33 L24,35 L25,40 L20,37 L17,41 L16,36 L11,35 Z" fill="#ffd257" '
+            'stroke="#d9622b" stroke-width="1.5" stroke-linejoin="round"/>')
+    return [svg(36, 45, art) for art in (pointing, holding, touching, flat + heart, flat + blow)]
+
+
+def feeling():
+    """What rises from a creature that was stroked, slapped, or sleeps."""
+    star = "".join(f"{'L' if i else 'M'}{11 * (1, 0.5)[i % 2] * math.sin(math.pi * i / 7):.1f},{-11 * (1, 0.5)[i % 2] * math.cos(math.pi * i / 7):.1f} "
+                   for i in range(14))
+    return [svg(26, 26, f'<g transform="translate(13,13)">{art}</g>') for art in
+            (HEART, f'<path d="{star}Z" fill="#ffd257" stroke="#d9622b" stroke-width="2" stroke-linejoin="round"/>',
+             '<path d="M-6,-7 H6 L-6,7 H6" fill="none" stroke="#ffffff" stroke-width="7" stroke-linejoin="round" stroke-linecap="round"/>'
+             '<path d="M-6,-7 H6 L-6,7 H6" fill="none" stroke="#6b78c4" stroke-width="3.5" stroke-linejoin="round" stroke-linecap="round"/>')]
+
+
+def tag():
+    """The strip with the name of a creature."""
+    return [svg(140, 26, '<rect x="1.5" y="1.5" width="137" height="23" rx="7" fill="#fff6dc" fill-opacity="0.94" stroke="#b5791f" stroke-width="2"/>')]
 
 
 def apple():
@@ -288,17 +315,20 @@ def wasp():
 
 
 def egg():
-    """Whole, to the left, to the right, cracked, and the shell that is left"""
-    defs = gradient("shell", [(0, "#fffdf2"), (0.6, "#f3dcb8"), (1, "#c79a6c")], "radial", 'cx="0.38" cy="0.3" r="0.85"')
-    spots = "".join(f'<ellipse cx="{x}" cy="{y}" rx="{r}" ry="{r * 0.8:.1f}" fill="#7fb6a8" opacity="0.75"/>'
-                    for x, y, r in [(17, 20, 3), (29, 15, 2.4), (33, 29, 3.4), (21, 36, 2.6), (13, 30, 1.8), (26, 26, 1.6)])
-    whole = (f'<path d="M24,5 C34,5 41,20 41,31 C41,42 33,48 24,48 C15,48 7,42 7,31 C7,20 14,5 24,5 Z" fill="url(#shell)" '
-             f'stroke="#7c5a3c" stroke-width="2"/>{spots}')
-    crack = '<path d="M8,26 l7,4 l5,-6 l6,7 l6,-6 l8,4" stroke="#5e4029" stroke-width="2" fill="none" stroke-linejoin="round"/>'
-    left_over = ('<path d="M7,33 l6,5 l5,-6 l6,7 l6,-6 l5,5 l6,-5 C41,43 33,48 24,48 C15,48 7,43 7,33 Z" fill="url(#shell)" '
-                 'stroke="#7c5a3c" stroke-width="2" stroke-linejoin="round"/>')
-    turned = [f'<g transform="rotate({angle},24,48)">{whole}</g>' for angle in (0, -9, 9)]
-    return [svg(48, 50, f"<defs>{defs}</defs>{art}") for art in [*turned, whole + crack, left_over]]
+    """Whole, to the left, to the right, cracked, and the shell that is left: five images for each breed"""
+    frames = []
+    for light, dark, spot in (("#f7dcb8", "#cc8f68", "#e58a6c"), ("#e9e4f4", "#9b9cc4", "#8f97d6")):
+        defs = gradient("shell", [(0, "#fffdf2"), (0.6, light), (1, dark)], "radial", 'cx="0.38" cy="0.3" r="0.85"')
+        spots = "".join(f'<ellipse cx="{x}" cy="{y}" rx="{r}" ry="{r * 0.8:.1f}" fill="{spot}" opacity="0.75"/>'
+                        for x, y, r in [(17, 20, 3), (29, 15, 2.4), (33, 29, 3.4), (21, 36, 2.6), (13, 30, 1.8), (26, 26, 1.6)])
+        whole = (f'<path d="M24,5 C34,5 41,20 41,31 C41,42 33,48 24,48 C15,48 7,42 7,31 C7,20 14,5 24,5 Z" fill="url(#shell)" '
+                 f'stroke="#7c5a3c" stroke-width="2"/>{spots}')
+        crack = '<path d="M8,26 l7,4 l5,-6 l6,7 l6,-6 l8,4" stroke="#5e4029" stroke-width="2" fill="none" stroke-linejoin="round"/>'
+        left_over = ('<path d="M7,33 l6,5 l5,-6 l6,7 l6,-6 l5,5 l6,-5 C41,43 33,48 24,48 C15,48 7,43 7,33 Z" fill="url(#shell)" '
+                     'stroke="#7c5a3c" stroke-width="2" stroke-linejoin="round"/>')
+        turned = [f'<g transform="rotate({angle},24,48)">{whole}</g>' for angle in (0, -9, 9)]
+        frames += [svg(48, 50, f"<defs>{defs}</defs>{art}") for art in [*turned, whole + crack, left_over]]
+    return frames
 
 
 def bed():
@@ -384,13 +414,15 @@ def sign(width, height, art):
 def welcome():
     art = f'<text x="300" y="62" font-size="36" font-weight="600" text-anchor="middle" {BOOK_TYPE}>Welcome to the vale</text>'
     art += '<path d="M24,78 H576 M24,246 H576" stroke="#8f6039" stroke-width="2" opacity="0.55"/>'
-    for i, (how, what) in enumerate([("Arrow keys, wheel", "look around"), ("Ctrl and wheel", "nearer, or farther away"),
-                                     ("Left click", "touch what you find: much of it answers"),
-                                     ("Right click", "pick it up, and let it fall"), ("Escape", "save, and end the game")]):
+    for i, (how, what) in enumerate([("Arrow keys, wheel", "look around; with Ctrl, nearer or farther"),
+                                     ("Left click", "strokes a mirl, slaps its legs, touches things"),
+                                     ("Right click", "leads a mirl, lifts it with Shift; lifts things"),
+                                     ("Letters and Return", "talk to the mirls: they learn your words"),
+                                     ("Escape", "saves, and ends the game")]):
         art += f'<text x="214" y="{109 + i * 30}" font-size="16" font-weight="600" text-anchor="end" {BOOK_TYPE}>{how}</text>'
         art += f'<text x="232" y="{109 + i * 30}" font-size="16" {BOOK_TYPE}>{what}</text>'
     art += (f'<text x="300" y="272" font-size="14" font-style="italic" text-anchor="middle" opacity="0.8" {BOOK_TYPE}>'
-            'Click here to begin. The question mark brings this board back.</text>')
+            'Click here, and somebody hatches. The question mark brings this board back.</text>')
     return [sign(600, 308, art)]
 
 
@@ -398,6 +430,13 @@ def question():
     """Brings the welcome board back."""
     return [svg(44, 44, f'<circle cx="22" cy="22" r="18" fill="#c9986a" stroke="#5f3d22" stroke-width="3"/>'
                 f'<text x="22" y="31" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>?</text>')]
+
+
+def paw():
+    """Shows the next mirl."""
+    pads = "".join(f'<ellipse cx="{x}" cy="{y}" rx="3.2" ry="4" fill="#4a2f1b"/>' for x, y in ((12.5, 20), (18.5, 13.5), (25.5, 13.5), (31.5, 20)))
+    return [svg(44, 44, f'<circle cx="22" cy="22" r="18" fill="#c9986a" stroke="#5f3d22" stroke-width="3"/>{pads}'
+                '<path d="M22,19 C27,19 31,25 30,29 C29,33 25,31 22,31 C19,31 15,33 14,29 C13,25 17,19 22,19 Z" fill="#4a2f1b"/>')]
 
 
 def spot():
@@ -614,7 +653,7 @@ def balloon():
 
 SPRITES = {f.__name__: f for f in
            (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, dewcup,
-            doll, egg, ember, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
-            paper, parcels, progress, question, slate, snail, speech, spot, starmoss, thistle, turnip, wasp, welcome, whirl)}
+            doll, egg, ember, feeling, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
+            paper, parcels, paw, progress, question, slate, snail, speech, spot, starmoss, tag, thistle, turnip, wasp, welcome, whirl)}
 # What the game has in its journal, for other games: see PRAY MAKE.
 GIFTS = {"pinwheel": pinwheel}

@@ -169,11 +169,13 @@ void Agent::DescribeCA(LoadRecord& r, std::int32_t& ca) {
 
 // The running one is the last. There is always one, and a second list holds spare ones.
 void Agent::DescribeMachines(SaveRecord& r) {
+    const bool isIdle = machines.empty();
     GetCurrentMachine();
     r.Int(machines.size());
     for (const auto& machine : machines)
-        r.Archive().WriteObject(machine.get());
+        r.Archive().WriteLoneObject(*machine);
     r.Int(0);
+    if (isIdle) ReturnFinishedMachines();
 }
 
 void Agent::DescribeMachines(LoadRecord& r) {
@@ -195,8 +197,7 @@ void Agent::DescribeMachines(LoadRecord& r) {
 
 void Agent::DescribeVariables(SaveRecord& r) {
     r.Int(objectVariables.size());
-    for (VEXOVar& variable : objectVariables)
-        r.Value(variable);
+    VEXOVar::WriteAll(objectVariables, objectVariables.size(), r.Archive());
     r.Int(namedVariables.size());
     for (auto& [key, value] : namedVariables) {
         VEXOVar name = key;
@@ -208,8 +209,8 @@ void Agent::DescribeVariables(SaveRecord& r) {
 void Agent::DescribeVariables(LoadRecord& r) {
     std::int32_t count = 0;
     r.Int(count);
-    for (std::int32_t i = 0; i < std::min<std::int32_t>(count, 100); ++i)
-        r.Value(objectVariables[static_cast<std::size_t>(i)]);
+    const auto kept = static_cast<std::size_t>(std::clamp(count, 0, 100));
+    VEXOVar::ReadAll(std::span(objectVariables).first(kept), r.Archive());
     if (r.Version() <= 20) return;
     for (std::int32_t left = r.Archive().ReadCount(); left > 0; --left) {
         VEXOVar key;

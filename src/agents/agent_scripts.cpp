@@ -29,6 +29,18 @@ std::string TextOrNothing(const char* tag, int index) {
     return index < catalogue.FindTag(tag).value_or(0) ? catalogue.Get(tag, index) : std::string();
 }
 
+// A script that an event starts again may still wait for one that it called. Were that run to go on
+// later, runs would pile up.
+void EndEarlierRun(const ScriptHandle& script,
+                   std::vector<std::unique_ptr<VEXOMachine>>& machines) {
+    const auto isSame = [&](const auto& machine) { return machine->GetScript() == script; };
+    const auto first = std::find_if(machines.begin(), machines.end() - 1, isSame);
+    std::vector ended(std::make_move_iterator(first), std::make_move_iterator(machines.end() - 1));
+    machines.erase(first, machines.end() - 1);
+    for (auto& machine : ended)
+        MachinePool::GiveBack(std::move(machine));
+}
+
 void ShowInCamera(Vector2 point) {
     const int x = ToInt32(RoundEven(point.x));
     const int y = ToInt32(RoundEven(point.y));
@@ -57,6 +69,7 @@ ScriptStart Agent::ExecuteScriptForClassifier(const Classifier& key, const VEXOV
     }
     const ScriptHandle script = World::Current()->GetScriptorium().FindScript(key);
     if (!script) return ScriptStart::NoScript;
+    if (IsRunningScript()) EndEarlierRun(script, machines);
     try {
         GetCurrentMachine().StartScriptExecuting(script, this, from, p1, p2);
     } catch (const VEXOMachineRunError& error) {

@@ -22,9 +22,8 @@ CompoundAgent::CompoundAgent(const Classifier& type, std::uint32_t id, const Fil
                              std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane)
     : CompoundAgent(type, id) {
     try {
-        TakePrincipalPart(
-            std::make_unique<CompoundPart>(gallery, firstImage, Vector2{}, plane, imageCount),
-            plane);
+        const PartPicture picture{gallery, firstImage, {}, plane};
+        TakePrincipalPart(std::make_unique<CompoundPart>(picture, imageCount), plane);
     } catch (const BasicException& error) {
         constructionError = error.what();
     } catch (...) {
@@ -189,6 +188,11 @@ void CompoundAgent::ChangeGallery(const FilePath& file, std::int32_t firstImage,
 void CompoundAgent::UncloneImage(std::int32_t part) {
     if (CompoundPart* found = GetPart(part)) found->UncloneImage();
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
+}
+
+void CompoundAgent::DrawLine(Vector2 from, Vector2 to, const LineStyle& style) {
+    Agent::DrawLine(from, to, style);
+    linesDrawn = true;
 }
 
 bool CompoundAgent::IsOnScreen() const {

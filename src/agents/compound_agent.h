@@ -58,6 +58,8 @@ public:
     bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part) override;
     void ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t part) override;
     void UncloneImage(std::int32_t part) override;
+    // Only until the next update: scripts that move a line draw it anew at every tick.
+    void DrawLine(Vector2 from, Vector2 to, const LineStyle& style) override;
     bool IsOnScreen() const override;
     bool HitTest(Vector2 point, bool forcePixels) const override;
     bool SetTransparencyAware(bool on, std::int32_t part) override;

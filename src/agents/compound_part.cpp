@@ -12,13 +12,13 @@ constexpr std::int32_t unplaced = -7654;
 
 }  // namespace
 
-CompoundPart::CompoundPart(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-                           std::int32_t planeOffset, std::int32_t imageCount)
-    : relativePosition(place),
-      planeOffset(planeOffset),
-      image(std::make_unique<EntityImage>(
-          gallery, static_cast<std::uint32_t>(imageCount), planeOffset, unplaced, unplaced,
-          static_cast<std::uint32_t>(firstImage), static_cast<std::uint32_t>(firstImage))) {}
+CompoundPart::CompoundPart(const PartPicture& picture, std::int32_t imageCount)
+    : relativePosition(picture.place),
+      planeOffset(picture.planeOffset),
+      image(std::make_unique<EntityImage>(picture.gallery, static_cast<std::uint32_t>(imageCount),
+                                          planeOffset, unplaced, unplaced,
+                                          static_cast<std::uint32_t>(picture.firstImage),
+                                          static_cast<std::uint32_t>(picture.firstImage))) {}
 
 // ---- Place --------------------------------------------------------------------------------------
 
@@ -120,13 +120,13 @@ PERSISTENT_RECORD(CompoundPart)
 
 // ---- Cameras ------------------------------------------------------------------------------------
 
-CameraPart::CameraPart(const FilePath& overlay, std::int32_t firstImage, Vector2 place,
-                       std::int32_t planeOffset, Point viewSize, Point cameraSize)
-    : CompoundPart(overlay, firstImage, place, planeOffset, 0) {
+CameraPart::CameraPart(const PartPicture& overlay, Point viewSize, Point cameraSize)
+    : CompoundPart(overlay) {
     partFlags = plain | camera;
     upperImage = std::make_unique<EntityImageWithEmbeddedCamera>(
-        overlay, planeOffset, ToInt32(RoundEven(place.x)), ToInt32(RoundEven(place.y)),
-        static_cast<std::uint32_t>(firstImage), viewSize.x, viewSize.y, cameraSize.x, cameraSize.y);
+        overlay.gallery, planeOffset, ToInt32(RoundEven(relativePosition.x)),
+        ToInt32(RoundEven(relativePosition.y)), static_cast<std::uint32_t>(overlay.firstImage),
+        viewSize.x, viewSize.y, cameraSize.x, cameraSize.y);
 }
 
 RemoteCamera* CameraPart::GetCamera() const {

@@ -6,14 +6,22 @@
 #include <vector>
 
 #include "display/entity_image.h"
+#include "foundation/file_path.h"
 #include "foundation/geometry.h"
 #include "foundation/persistent_object.h"
 #include "foundation/record.h"
 
 class CompoundAgent;
-class FilePath;
 class TintManager;
 struct WorldMessage;
+
+// What a new part shows first, and where it stands in its agent.
+struct PartPicture {
+    FilePath gallery;
+    std::int32_t firstImage = 0;
+    Vector2 place;
+    std::int32_t planeOffset = 0;
+};
 
 // One of the images that make up a compound agent, at a place and on a plane that are relative to
 // the agent's. Its agent owns it and alone moves and changes it.
@@ -24,8 +32,7 @@ class CompoundPart : public PersistentObject {
 public:
     CompoundPart() = default;
     // Throws when the gallery can't be loaded. An image count of 0 takes the rest of the gallery.
-    CompoundPart(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-                 std::int32_t planeOffset, std::int32_t imageCount);
+    explicit CompoundPart(const PartPicture& picture, std::int32_t imageCount = 0);
 
     // What the part is and does; bits of the flags.
     enum Flags : std::int32_t {
@@ -85,8 +92,7 @@ protected:
 class CameraPart : public CompoundPart {
 public:
     CameraPart() { partFlags = plain | camera; }
-    CameraPart(const FilePath& overlay, std::int32_t firstImage, Vector2 place,
-               std::int32_t planeOffset, Point viewSize, Point cameraSize);
+    CameraPart(const PartPicture& overlay, Point viewSize, Point cameraSize);
 
     // Null when it was read from an archive that held none.
     class RemoteCamera* GetCamera() const;

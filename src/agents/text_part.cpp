@@ -17,9 +17,8 @@ constexpr std::int32_t firstCharacter = 32;
 
 }  // namespace
 
-UITextPart::UITextPart(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-                       std::int32_t planeOffset, const TextStyle& textStyle)
-    : UIPartWithClonedImage(gallery, firstImage, place, planeOffset), style(textStyle) {
+UITextPart::UITextPart(const PartPicture& picture, const TextStyle& textStyle)
+    : UIPartWithClonedImage(picture), style(textStyle) {
     partFlags = plain | takesMessages | text;
     fontPath = FilePath(style.fontName + ".s16", DirectoryKind::Images).GetLocation();
     FontCache::GetFont(fontPath, 128, 128, 128, 128, 128);

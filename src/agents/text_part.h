@@ -26,8 +26,7 @@ class UITextPart : public UIPartWithClonedImage {
 public:
     UITextPart() { partFlags = plain | takesMessages | text; }
     // Throws when the gallery or the font can't be loaded.
-    UITextPart(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-               std::int32_t planeOffset, const TextStyle& style);
+    UITextPart(const PartPicture& picture, const TextStyle& style);
 
     virtual void SetText(const std::string& /*markedUp*/) {}
     const std::string& GetText() const { return shownText; }  // without the tints

@@ -31,9 +31,8 @@ AgentHandle GetClicker(const WorldMessage& message) {
 
 // ---- Buttons ------------------------------------------------------------------------------------
 
-UIButton::UIButton(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-                   std::int32_t planeOffset, std::int32_t imageCount)
-    : CompoundPart(gallery, firstImage, place, planeOffset, imageCount) {
+UIButton::UIButton(const PartPicture& picture, std::int32_t imageCount)
+    : CompoundPart(picture, imageCount) {
     partFlags = plain | takesMessages | button;
 }
 
@@ -85,11 +84,9 @@ DERIVED_PERSISTENT_RECORD(UIButton, CompoundPart)
 
 // ---- Pictures to draw into ----------------------------------------------------------------------
 
-UIPartWithClonedImage::UIPartWithClonedImage(const FilePath& gallery, std::int32_t firstImage,
-                                             Vector2 place, std::int32_t planeOffset)
-    : CompoundPart(gallery, firstImage, place, planeOffset, 0) {
-    upperImage = std::make_unique<ClonedEntityImage>(gallery, planeOffset, 0, 0,
-                                                     static_cast<std::uint32_t>(firstImage), 1);
+UIPartWithClonedImage::UIPartWithClonedImage(const PartPicture& picture) : CompoundPart(picture) {
+    upperImage = std::make_unique<ClonedEntityImage>(
+        picture.gallery, planeOffset, 0, 0, static_cast<std::uint32_t>(picture.firstImage), 1);
     upperImage->GetSprite().ClearCanvas();
     upperImage->ShowInMainCamera(true);
 }
@@ -117,10 +114,8 @@ REGISTER_PERSISTENT_CLASS(UIGenerative)
 
 // ---- Graphs -------------------------------------------------------------------------------------
 
-UIGraph::UIGraph(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-                 std::int32_t planeOffset, std::int32_t count)
-    : UIPartWithClonedImage(gallery, firstImage, place, planeOffset),
-      sampleCount(std::min(count, mostSamples)) {
+UIGraph::UIGraph(const PartPicture& picture, std::int32_t count)
+    : UIPartWithClonedImage(picture), sampleCount(std::min(count, mostSamples)) {
     partFlags = plain | takesMessages | graph;
 }
 

@@ -15,8 +15,7 @@ struct WorldMessage;
 class UIButton : public CompoundPart {
 public:
     UIButton() { partFlags = plain | takesMessages | button; }
-    UIButton(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-             std::int32_t planeOffset, std::int32_t imageCount);
+    UIButton(const PartPicture& picture, std::int32_t imageCount);
 
     bool SetAnimation(const std::vector<std::uint8_t>& frames) override;
     bool Animate() override;
@@ -39,8 +38,7 @@ private:
 class UIPartWithClonedImage : public CompoundPart {
 public:
     UIPartWithClonedImage() = default;
-    UIPartWithClonedImage(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-                          std::int32_t planeOffset);
+    explicit UIPartWithClonedImage(const PartPicture& picture);
 
     void ApplyTint(const TintManager* tint, bool onlyCurrentFrame) override;
 
@@ -56,8 +54,7 @@ class UIGraph : public UIPartWithClonedImage {
 public:
     UIGraph() { partFlags = plain | takesMessages | graph; }
     // Each line keeps that many values.
-    UIGraph(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-            std::int32_t planeOffset, std::int32_t sampleCount);
+    UIGraph(const PartPicture& picture, std::int32_t sampleCount);
 
     // The minimum is drawn at the bottom, the maximum at the top.
     void AddLine(std::uint8_t red, std::uint8_t green, std::uint8_t blue, float minimum,

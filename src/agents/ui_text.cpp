@@ -22,9 +22,8 @@ constexpr std::array<std::uint8_t, 13> caretAnimation{0, 1, 2, 3, 4, 5, 6, 7, 8,
 
 }  // namespace
 
-UIText::UIText(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-               std::int32_t planeOffset, const TextStyle& style, std::int32_t message)
-    : UITextPart(gallery, firstImage, place, planeOffset, style), messageId(message) {
+UIText::UIText(const PartPicture& picture, const TextStyle& style, std::int32_t message)
+    : UITextPart(picture, style), messageId(message) {
     partFlags = editable;
 }
 

@@ -12,8 +12,7 @@
 class UIText : public UITextPart, public TranslatedCharTarget {
 public:
     UIText() { partFlags = editable; }
-    UIText(const FilePath& gallery, std::int32_t firstImage, Vector2 place,
-           std::int32_t planeOffset, const TextStyle& style, std::int32_t messageId);
+    UIText(const PartPicture& picture, const TextStyle& style, std::int32_t messageId);
 
     void SetText(const std::string& markedUp) override;
 

@@ -22,6 +22,7 @@
 #include "foundation/strings.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "world/world.h"
 
 namespace {
 
@@ -95,6 +96,7 @@ void SetUpWindow() {
 // in order, so the system clears them away.
 [[noreturn]] void EndHalfway(int exitCode) {
     RequestInterface::Instance().Stop();
+    if (World* const world = World::Current()) world->FinishSave();
     Configurator::User().Write();
     Configurator::Machine().Write();
     std::cout.flush();

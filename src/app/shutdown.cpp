@@ -8,9 +8,12 @@
 #include "images/creature_gallery.h"
 #include "images/shared_gallery.h"
 #include "world/modules.h"
+#include "world/world.h"
 
 void App::ShutDown() {
     FlightRecorder::Log(FlightRecorder::Shutdown, "App Shutting down...");
+    // The player can still be told when it fails.
+    if (World* const world = World::Current()) world->FinishSave();
     MainCamera& camera = MainCamera::Instance();
     camera.disabled = true;
     Configurator& user = Configurator::User();

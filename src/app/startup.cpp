@@ -133,7 +133,7 @@ void LoadProgressIndicator() {
     }
 }
 
-// Written at every start, since modules and the dialect may have changed.
+// Looked at in every start, since modules and the dialect may have changed.
 void WriteSyntaxFiles() {
     LogStep("Loading syntax tables");
     const VEXODescription& language = VEXODescription::Instance();
@@ -147,6 +147,8 @@ void WriteSyntaxFiles() {
     const auto write = [&](const char* name, auto save) {
         std::ostringstream content;
         (language.*save)(content);
+        std::string old;
+        if (ReadWholeFile(folder + name, old) && old == content.view()) return;
         if (ReplaceFile(folder + name, content.view())) return;
         ErrorMessageHandler::Show("app_error", 1, "App::Init", folder + name);
     };

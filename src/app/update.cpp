@@ -73,6 +73,13 @@ void HandleKeys() {
     }
 }
 
+// Nobody leaves a world before its save is on the disk: it may fail, and keep him here.
+void FollowSave() {
+    World* const world = World::Current();
+    const bool isLeaving = appState.quitRequested || !appState.pendingWorldName.empty();
+    if (world && (isLeaving || !world->IsSaving())) world->FinishSave();
+}
+
 void Profile() {
     if (!AgentManager::Instance().profiling) return;
     ++appState.profiledTicks;
@@ -133,6 +140,7 @@ void App::UpdateApp() {
     ReportImageFailures();
     CarryOutDisplayRequests();
     if (std::exchange(appState.saveRequested, false)) SaveWorld();
+    FollowSave();
     if (std::exchange(appState.quitRequested, false)) {
         FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
         appState.quit = true;

@@ -55,13 +55,7 @@ bool App::DoLoadWorld(const std::string& name) {
 }
 
 void App::SaveWorld() {
-    World* const world = World::Current();
-    if (!world || world->Save()) return;
-    FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'",
-                        world->GetName().c_str());
-    // What the player asked for with the save would lose what couldn't be saved.
-    appState.quitRequested = false;
-    appState.pendingWorldName.clear();
+    if (World* const world = World::Current()) world->BeginSave();
 }
 
 void App::CloseWorld() {

@@ -66,6 +66,7 @@ void SensoryFaculty::Update() {
     LookAtIt();
     FeelDrives();
     Smell();
+    LoseSightOfAcquaintances();
     SortNearAgents();
     ChooseAgentsInMind();
     for (std::int32_t category = 0; std::cmp_less(category, agentsInMind.size()); ++category) {

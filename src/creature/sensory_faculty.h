@@ -144,6 +144,7 @@ private:
     bool TakeInMind(std::int32_t category, const AgentHandle& noticed);  // false: nothing new
     void AddDirectionInputs(std::int32_t category);
 
+    void LoseSightOfAcquaintances();
     void IntroduceToFriendOrFoe(const AgentHandle& met);
     std::int32_t FindFreeAcquaintance() const;
     void JudgeByKinship(std::int32_t place, const AgentHandle& met);

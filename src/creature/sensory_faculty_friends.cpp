@@ -52,6 +52,15 @@ void SensoryFaculty::LearnAbout(const AgentHandle& known) {
 
 // ---- Getting to know somebody -------------------------------------------------------------------
 
+// With every update the brain is told anew who of them is there.
+void SensoryFaculty::LoseSightOfAcquaintances() {
+    Brain& brain = creature->GetBrain();
+    for (std::int32_t place = 0; std::cmp_less(place, acquaintances.size()); ++place) {
+        SetState(brain, "forf", place, isHere, 0);
+        SetState(brain, "forf", place, isNew, 0);
+    }
+}
+
 void SensoryFaculty::IntroduceToFriendOrFoe(const AgentHandle& met) {
     if (!met.IsLive() || !(met.GetIdentity()->GetTypeBits() & (creatureAgentBit | pointerAgentBit)))
         return;

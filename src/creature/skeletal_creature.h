@@ -237,10 +237,11 @@ private:
         bool hitsWall = false;
         float slope = 0;
     };
-    Stride FindStride(Vector2 down, Vector2 up, const Box& swept, bool rightward) const;
-    void TakeStride(const Stride& stride);
+    Stride FindStride(Vector2 down, Vector2 up, const Box& swept, bool rightward,
+                      std::int32_t metaRoom) const;
+    void TakeStride(const Stride& stride, std::int32_t metaRoom);
     void FinishStride(const Stride& stride, bool rightward);
-    void FollowFloor();
+    void FollowFloor(std::int32_t metaRoom);
     void StayInCabin(const Box& cabin);
     void BumpIntoWall(std::int32_t side);
     void EmergencyEscape();

@@ -157,7 +157,7 @@ bool SkeletalCreature::ApproachIt(bool towards) {
     const auto& categories = AgentManager::Instance().caCategories;
     const auto smell = std::find(categories.begin(), categories.end(), category);
     Way way = here;
-    if (smell != categories.end()) {
+    if (category >= 0 && smell != categories.end()) {
         Map& map = World::Current()->GetMap();
         const auto ca = static_cast<std::int32_t>(smell - categories.begin());
         // It shouldn't follow its own.

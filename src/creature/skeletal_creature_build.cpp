@@ -120,7 +120,8 @@ void SkeletalCreature::ExpressGaits(Genome& genome) {
     constexpr int mostPoses = 8;
     genome.Rewind();
     while (genome.SeekGene(Genes::gait)) {
-        AnimationString& gait = gaits[genome.ReadByte() % gaits.size()];
+        const std::size_t number = genome.ReadByte() % gaits.size();
+        AnimationString gait{};
         std::size_t length = 0;
         for (int i = 0; i < mostPoses; ++i) {
             const std::int32_t pose = genome.ReadByte();
@@ -129,7 +130,7 @@ void SkeletalCreature::ExpressGaits(Genome& genome) {
         }
         if (length == 0) continue;
         gait[length] = 'R';
-        gait[length + 1] = '\0';
+        gaits[number] = gait;
     }
 }
 

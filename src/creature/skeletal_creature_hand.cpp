@@ -83,11 +83,12 @@ void SkeletalCreature::FollowPointer() {
     const Box swept{rightward ? left : boundingBox.left + step.x, boundingBox.top,
                     rightward ? boundingBox.right + step.x : right,
                     std::max(downFootPosition.y, upFootPosition.y)};
+    const std::int32_t metaRoom = GetMetaRoomID();
     const Stride stride =
-        FindStride(downFootPosition + step, upFootPosition + step, swept, rightward);
+        FindStride(downFootPosition + step, upFootPosition + step, swept, rightward, metaRoom);
     upslope = 0;
     downslope = 0;
-    TakeStride(stride);
+    TakeStride(stride, metaRoom);
     FinishStride(stride, rightward);
 }
 

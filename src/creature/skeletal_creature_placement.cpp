@@ -116,9 +116,8 @@ void SkeletalCreature::Settle() {
 
 // Brings a step to where the floors and walls allow it.
 SkeletalCreature::Stride SkeletalCreature::FindStride(Vector2 down, Vector2 up, const Box& swept,
-                                                      bool rightward) const {
+                                                      bool rightward, std::int32_t metaRoom) const {
     const Map& map = World::Current()->GetMap();
-    const std::int32_t metaRoom = GetMetaRoomID();
     std::vector<RoomCopy> near;
     if (metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps) {
         // Where the creature stands belongs to it too: otherwise it would lose its footing between
@@ -152,13 +151,13 @@ SkeletalCreature::Stride SkeletalCreature::FindStride(Vector2 down, Vector2 up, 
     return stride;
 }
 
-void SkeletalCreature::TakeStride(const Stride& stride) {
+void SkeletalCreature::TakeStride(const Stride& stride, std::int32_t metaRoom) {
     const bool moves = stride.changesFeet || !(stride.foot == downFootPosition);
     if (stride.changesFeet) standsOnRight = !standsOnRight;
     downFootPosition = stride.foot;
     if (moves) PlaceBody();
     Settle();
-    WrapIntoMetaRoom(GetMetaRoomID());
+    WrapIntoMetaRoom(metaRoom);
 }
 
 void SkeletalCreature::FinishStride(const Stride& stride, bool rightward) {
@@ -174,20 +173,21 @@ void SkeletalCreature::BumpIntoWall(std::int32_t side) {
     ExecuteOwnEvent(ScriptEvent::bump);
 }
 
-// After a change of pose: the free foot may have come down, or the body against a wall. Scripts
-// that hear of it may end the creature.
-void SkeletalCreature::FollowFloor() {
+// After a change of pose: the free foot may have come down, or the body against a wall. The
+// metaroom is the one from before, since the new pose may lie wholly beyond its seam. Scripts that
+// hear of it may end the creature.
+void SkeletalCreature::FollowFloor(std::int32_t metaRoom) {
     const bool rightward = upFootPosition.x > previousUpFootPosition.x;
     const Box swept{rightward ? previousUpFootPosition.x : boundingBox.left,
                     std::min(previousTop, boundingBox.top),
                     rightward ? boundingBox.right : previousUpFootPosition.x,
                     std::max(previousUpFootPosition.y, upFootPosition.y)};
-    const Stride stride = FindStride(downFootPosition, upFootPosition, swept, rightward);
+    const Stride stride = FindStride(downFootPosition, upFootPosition, swept, rightward, metaRoom);
     // The chemistry feels how the floor rises in the direction of the creature.
     const float rise = direction == Facing::east ? -stride.slope : stride.slope;
     upslope = std::max(rise, 0.0f);
     downslope = std::max(-rise, 0.0f);
-    TakeStride(stride);
+    TakeStride(stride, metaRoom);
     EmergencyEscape();
     FinishStride(stride, rightward);
 }

@@ -256,6 +256,7 @@ void SkeletalCreature::ApplyPoseString(const PoseString& pose) {
     for (std::size_t i = 0; i < poseLength; ++i) {
         if (pose[i] != keep) currentPose[i] = pose[i];
     }
+    const std::int32_t metaRoom = GetMetaRoomID();
     PlaceBody();
     ApplyDrawOrder();
     // While a world is read, neither its map nor whoever carries the creature may be there yet.
@@ -263,7 +264,7 @@ void SkeletalCreature::ApplyPoseString(const PoseString& pose) {
     if (movementState == Movement::inVehicle) {
         if (carrier.IsValid()) StayInCabin(GetCabinAround().box);
     } else if (movementState == Movement::autonomous && atRest) {
-        FollowFloor();
+        FollowFloor(metaRoom);
     }
 }
 

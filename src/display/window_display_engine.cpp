@@ -379,11 +379,10 @@ void WindowDisplayEngine::OnPresent(bool succeeded, const char* failure) {
 // --- Lost devices and changed displays ---
 
 void WindowDisplayEngine::PollDeviceRecovery() {
-    const std::uint64_t now = SDL_GetTicks();
-    if (!deviceLost || !WindowDisplayEngine::CanRender() || now < nextRecovery) return;
+    if (!deviceLost || !WindowDisplayEngine::CanRender() || SDL_GetTicks() < nextRecovery) return;
     const bool recovered = RecoverFromDeviceLoss();
     // A device that is lost again and again must not take all the time there is.
-    nextRecovery = now + (recovered ? 1000 : 250);
+    nextRecovery = SDL_GetTicks() + (recovered ? 1000 : 250);
     if (!recovered) return;
     deviceLost = false;
     firstPresentFailure = 0;

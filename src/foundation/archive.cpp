@@ -8,27 +8,26 @@
 #include <ostream>
 #include <utility>
 
+#include "foundation/archive_content.h"
+
 static_assert(std::endian::native == std::endian::little, "archives hold little-endian values");
-
-namespace {
-
-constexpr char header[] =
-    "Vivarions Quintarix Engine - Archived information file. zLib 1.13 compressed.\x1A\x04";
-constexpr std::size_t headerSize = sizeof header - 1;
-static_assert(headerSize == 79);
-
-}  // namespace
 
 int VivarionsArchive::compressionLevel = 6;
 
-VivarionsArchive::VivarionsArchive(std::ostream& stream, int wantedVersion)
-    : packer(ZlibPacker::Make(compressionLevel)),
+std::shared_ptr<ArchiveContent> VivarionsArchive::MakeContent() {
+    return std::make_shared<ArchiveContent>(compressionLevel);
+}
+
+VivarionsArchive::VivarionsArchive(std::shared_ptr<ArchiveContent> target, int wantedVersion)
+    : content(std::move(target)),
       plain(new unsigned char[bufferSize]),
-      output(&stream),
       version(wantedVersion == 0 ? compatibleVersion : wantedVersion) {
-    if (!packer) throw Exception("CRA0003: zlib failed to initialise");
-    output->write(header, headerSize);
     WriteInt(version);
+}
+
+VivarionsArchive::VivarionsArchive(std::ostream& stream, int wantedVersion)
+    : VivarionsArchive(MakeContent(), wantedVersion) {
+    output = &stream;
 }
 
 VivarionsArchive::VivarionsArchive(std::istream& stream, bool readVersion59As60)
@@ -38,9 +37,9 @@ VivarionsArchive::VivarionsArchive(std::istream& stream, bool readVersion59As60)
       input(&stream) {
     isal_inflate_init(unpacker.get());
     unpacker->crc_flag = ISAL_ZLIB;
-    char found[headerSize];
-    input->read(found, headerSize);
-    if (input->gcount() != headerSize || std::memcmp(found, header, headerSize) != 0) {
+    std::string found(ArchiveContent::header.size(), '\0');
+    input->read(found.data(), std::streamsize(found.size()));
+    if (found != ArchiveContent::header) {
         throw Exception("CRA0002: Not a vivarions archive");
     }
     version = ReadInt();
@@ -53,28 +52,23 @@ VivarionsArchive::VivarionsArchive(std::istream& stream, bool readVersion59As60)
 
 VivarionsArchive::~VivarionsArchive() {
     if (newestReader == this) newestReader = olderReader;
+    if (finished || !content) return;
     try {
-        Finish();
+        if (output) {
+            Finish();
+        } else {
+            content->BreakOff();
+        }
     } catch (...) {
         // A destructor can't report; the owner who cares has called Finish.
     }
 }
 
 void VivarionsArchive::Finish() {
-    if (finished) return;
+    if (finished || !content) return;
     finished = true;
-    if (input) return;
-    Pack(true);
-    output->flush();
-    if (!*output) throw Exception("CRA0015: failed to write compressed archive");
-}
-
-// A stream that fails keeps its error, which Finish reports.
-void VivarionsArchive::Pack(bool isLast) {
-    if (!packer->Pack(plain.get(), plainSize, isLast, *output)) {
-        throw Exception("CRA0016: zlib failed to finish compressed archive");
-    }
-    plainSize = 0;
+    content->End(std::move(plain), plainSize);
+    if (output) content->Pack(*output);
 }
 
 void VivarionsArchive::WriteThrough(const void* data, std::size_t size) {
@@ -85,7 +79,9 @@ void VivarionsArchive::WriteThrough(const void* data, std::size_t size) {
         plainSize += part;
         source += part;
         size -= part;
-        if (plainSize == bufferSize) Pack(false);
+        if (plainSize < bufferSize) continue;
+        plain = content->Exchange(std::move(plain));
+        plainSize = 0;
     }
 }
 

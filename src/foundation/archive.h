@@ -16,9 +16,10 @@
 
 #include "foundation/exception.h"
 #include "foundation/float_targets.h"
+#include "foundation/object_numbers.h"
 #include "foundation/persistent_object.h"
-#include "foundation/zlib_packer.h"
 
+class ArchiveContent;
 struct inflate_state;
 
 // The compressed stream in which the engine keeps worlds, exports and copies of agents: a fixed
@@ -46,7 +47,10 @@ public:
 
     explicit VivarionsArchive(std::istream& input, bool readVersion59As60 = false);
     VivarionsArchive(std::ostream& output, int version);  // 0 stands for version 39
-    // Finishes, and swallows what goes wrong: who must know calls Finish himself.
+    // For one that is packed by somebody else, at the same time or later.
+    VivarionsArchive(std::shared_ptr<ArchiveContent> content, int version);
+    // Finishes what goes to a stream, and swallows what goes wrong: who must know calls Finish
+    // himself. Without Finish, whoever packs the archive learns that it was broken off.
     ~VivarionsArchive();
     VivarionsArchive(const VivarionsArchive&) = delete;
     VivarionsArchive& operator=(const VivarionsArchive&) = delete;
@@ -68,6 +72,7 @@ public:
     }
     // The zlib level of every later writer, 0 to 9. Up to 6, speed counts more than size.
     static void SetCompressionLevel(int level) { compressionLevel = level; }
+    static std::shared_ptr<ArchiveContent> MakeContent();
     // Tells whether an address in a KeepOthers archive is that of a live agent.
     static void SetLiveObjectTest(bool (*test)(const PersistentObject*)) { isLiveObject = test; }
 
@@ -87,6 +92,16 @@ public:
         } else {
             ReadThrough(data, size);
         }
+    }
+    // Passes over so many zeros, when they are what comes next.
+    bool SkipZeros(std::size_t size) {
+        const unsigned char* next = plain.get() + plainPosition;
+        if (size > plainSize - plainPosition || *next != 0 ||
+            std::memcmp(next, next + 1, size - 1) != 0) {
+            return false;
+        }
+        plainPosition += size;
+        return true;
     }
     void WriteInt(std::int32_t value) { WriteBytes(&value, sizeof value); }
     std::int32_t ReadInt() {
@@ -111,6 +126,8 @@ public:
 
     // Objects
     void WriteObject(PersistentObject* object);
+    // For an object that nothing else in the archive refers to. It need not outlast the call.
+    void WriteLoneObject(PersistentObject& object);
     PersistentObject* ReadObject();
     // All objects read so far, also those of a read that failed: whoever owns objects of a kind
     // finds them here. Null stands for those that are gone already.
@@ -177,7 +194,6 @@ private:
     // What doesn't fit into the plain buffer, or isn't all there.
     void WriteThrough(const void* data, std::size_t size);
     void ReadThrough(void* data, std::size_t size);
-    void Pack(bool isLast);
     void Refill();
     void Forget(PersistentObject* object);
     bool WriteAsReference(PersistentObject* object);
@@ -185,14 +201,14 @@ private:
     void TakeOwnership(PersistentObject& object);
     PersistentObject* ReadNewObject();
 
-    static constexpr std::size_t bufferSize = 65536;
+    static constexpr std::size_t bufferSize = 65536;  // as large as a part of the content
     static int compressionLevel;
     static bool (*isLiveObject)(const PersistentObject*);
 
     static inline thread_local VivarionsArchive* newestReader = nullptr;
 
     VivarionsArchive* olderReader = nullptr;
-    std::unique_ptr<ZlibPacker> packer;           // of a writer
+    std::shared_ptr<ArchiveContent> content;      // of a writer, but for the plain buffer
     std::unique_ptr<inflate_state> unpacker;      // of a reader
     std::unique_ptr<unsigned char[]> compressed;  // what the unpacker reads from
     std::unique_ptr<unsigned char[]> plain;
@@ -209,9 +225,10 @@ private:
     std::vector<PersistentObject*> objects;
     std::unordered_set<const PersistentObject*> ownedObjects;
     std::unordered_set<PersistentObject*> ownerless;
-    std::unordered_map<const PersistentObject*, std::int32_t> objectIds;
+    ObjectNumbers objectIds;
+    std::int32_t writtenObjects = 0;
     std::vector<std::string> classNames;
-    std::unordered_map<std::string, std::int32_t> classIndices;
+    std::unordered_map<std::string_view, std::int32_t> classIndices;
     FloatTargets floatTargets;
 
     ExportMode exportMode = ExportMode::Off;

@@ -55,17 +55,22 @@ void VivarionsArchive::WriteObject(PersistentObject* object) {
         return;
     }
     if (WriteAsReference(object)) return;
-    const auto [known, isNew] =
-        objectIds.try_emplace(object, static_cast<std::int32_t>(objectIds.size()));
-    WriteInt(known->second);
-    if (!isNew) return;
+    const auto [number, isNew] = objectIds.Add(object, writtenObjects);
+    if (isNew) {
+        WriteLoneObject(*object);
+    } else {
+        WriteInt(number);
+    }
+}
 
-    const std::unique_ptr<PersistentObject> substitute = object->GetSaveSubstitute(*this);
-    PersistentObject& body = substitute ? *substitute : *object;
+void VivarionsArchive::WriteLoneObject(PersistentObject& object) {
+    WriteInt(writtenObjects++);
+    const std::unique_ptr<PersistentObject> substitute = object.GetSaveSubstitute(*this);
+    PersistentObject& body = substitute ? *substitute : object;
     const auto [index, isNewClass] = classIndices.try_emplace(
         body.GetClassName(), static_cast<std::int32_t>(classIndices.size()));
     WriteInt(index->second);
-    if (isNewClass) WriteString(index->first);
+    if (isNewClass) WriteString(body.GetClassName());
     WriteString(startMarker);
     body.Write(*this);
     WriteString(endMarker);
@@ -123,7 +128,7 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
     if (exportMode != ExportMode::Off && object->IsExportable() && ++exportCount == 1) {
         exportRoot = object;
     }
-    objectIds.emplace(object, static_cast<std::int32_t>(objects.size()));
+    objectIds.Add(object, static_cast<std::int32_t>(objects.size()));
     objects.push_back(object);
 
     if (ReadString() != startMarker) throw Exception("CRA0007: object start marker mismatch");
@@ -138,10 +143,9 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
 
 void VivarionsArchive::Forget(PersistentObject* object) {
     if (olderReader) olderReader->Forget(object);
-    const auto found = objectIds.find(object);
-    if (found == objectIds.end()) return;
-    objects[found->second] = nullptr;
-    objectIds.erase(found);
+    const std::int32_t number = objectIds.Remove(object);
+    if (number < 0) return;
+    objects[static_cast<std::size_t>(number)] = nullptr;
     ownedObjects.erase(object);
     ownerless.erase(object);
     if (exportRoot == object) exportRoot = nullptr;

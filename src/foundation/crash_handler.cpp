@@ -39,6 +39,8 @@ std::atomic<bool> installed = false;
 std::atomic<bool> crashed = false;
 std::atomic<bool> reported = false;
 thread_local bool inHandler = false;
+std::atomic<int> graces = 0;
+thread_local int ownGraces = 0;
 
 template <std::size_t size>
 void Copy(char (&target)[size], const std::string& text) {
@@ -131,6 +133,17 @@ void CrashHandler::PrepareThread() {
     ReserveCrashStack();
 }
 
+CrashHandler::Grace::Grace() {
+    PrepareThread();
+    ++graces;
+    ++ownGraces;
+}
+
+CrashHandler::Grace::~Grace() {
+    --graces;
+    --ownGraces;
+}
+
 bool CrashHandler::ShowCrashDialog(const char* product, int argumentCount, char** arguments) {
     for (int i = 1; i + 1 < argumentCount; ++i) {
         if (std::strcmp(arguments[i], dialogSwitch) != 0 || !*arguments[i + 1]) continue;
@@ -163,6 +176,9 @@ void CrashHandler::Report(const char* message, const CrashFault* fault) {
     inHandler = true;
     if (!crashed.exchange(true)) {
         WriteReport(message, fault);
+        // What the crash has broken may hold them up for good.
+        for (int i = 0; i < 500 && graces > ownGraces; ++i)
+            SleepMilliseconds(10);
         reported = true;
     } else if (!again) {
         for (int i = 0; i < 3000 && !reported; ++i)

@@ -15,6 +15,16 @@ public:
     // Called first thing by every other thread of the engine.
     static void PrepareThread();
 
+    // For work on a thread of its own that a crash elsewhere must not cut off, such as a file that
+    // is nearly written. While one lives, the program ends a little later.
+    class Grace {
+    public:
+        Grace();
+        ~Grace();
+        Grace(const Grace&) = delete;
+        Grace& operator=(const Grace&) = delete;
+    };
+
     // True when this copy was started to tell about a report, which it has done: it must end.
     static bool ShowCrashDialog(const char* product, int argumentCount, char** arguments);
 

@@ -230,19 +230,3 @@ private:
 #define PERSISTENT_RECORD(Class) \
     PERSISTENT_BODIES(Class)     \
     REGISTER_PERSISTENT_CLASS(Class)
-
-// The same for a class whose record follows that of its base.
-#define PERSISTENT_RECORD_BEHIND(Base, Class)      \
-    bool Class::Write(VivarionsArchive& archive) { \
-        if (!Base::Write(archive)) return false;   \
-        SaveRecord record(archive);                \
-        Describe(record);                          \
-        return true;                               \
-    }                                              \
-    bool Class::Read(VivarionsArchive& archive) {  \
-        if (!Base::Read(archive)) return false;    \
-        LoadRecord record(archive);                \
-        Describe(record);                          \
-        return true;                               \
-    }                                              \
-    REGISTER_PERSISTENT_CLASS(Class)

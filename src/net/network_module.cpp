@@ -3,6 +3,7 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "foundation/archive.h"
+#include "net/game/departures.h"
 #include "net/game/net_manager.h"
 #include "net/game/saved_passwords.h"
 
@@ -74,6 +75,7 @@ void NetworkImplementation::WorldClosing() {
 }
 
 void NetworkImplementation::WorldLoaded() {
+    TakeOutWhoHasLeft();
     AnnounceLink();
     // The world before this one has taken the link down with it.
     if (!connected) TellThatAllAreOffline();

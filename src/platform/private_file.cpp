@@ -1,6 +1,7 @@
 #include "platform/private_file.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "platform/paths.h"
@@ -15,4 +16,8 @@ bool MakePrivateFile(std::string_view name, std::string_view content) {
     if (close(descriptor) == 0 && written) return true;
     unlink(path.c_str());
     return false;
+}
+
+void MakePrivate(std::string_view name) {
+    chmod(ResolvePath(name).c_str(), 0600);
 }

@@ -2,17 +2,54 @@
 
 // Receptors set values of a creature, emitters read them. Both name a value by three numbers.
 
+namespace {
+
+using Rows = std::vector<DocTable::Row>;
+
+// Brain and drives are the same in both tables.
+Rows BetweenBrainAndDrives(const Rows& others) {
+    Rows rows = {
+        {"0 Brain", "Lobe tissue ID defined in genome", "0-3", "Neuron 0 states 0 to 3.", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "4-7", "Neuron 1 states 0 to 3.", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "...", "...", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "252-255", "Neuron 63 states 0 to 3.", "&nbsp;"},
+        {},
+    };
+    const Rows drives = {
+        {"&nbsp;", "5 Drives", "0", "Drive 0", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "1", "Drive 1", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "2", "Drive 2", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "3", "Drive 3", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "4", "Drive 4", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "5", "Drive 5", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "6", "Drive 6", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "7", "Drive 7", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "8", "Drive 8", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "9", "Drive 9", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "10", "Drive 10", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "11", "Drive 11", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "12", "Drive 12", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "13", "Drive 13", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "14", "Drive 14", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "15", "Drive 15", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "16", "Drive 16", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "17", "Drive 17", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "18", "Drive 18", "&nbsp;"},
+        {"&nbsp;", "&nbsp;", "19", "Drive 19", "&nbsp;"},
+        {},
+    };
+    rows.insert(rows.end(), others.begin(), others.end());
+    rows.insert(rows.end(), drives.begin(), drives.end());
+    return rows;
+}
+
+}  // namespace
+
 const DocTable& ReceptorLociTable() {
     static const DocTable table = {
         "Receptor Locus Numbers",
         {"'Organ'", "Tissue", "Locus ID", "Name", "Description"},
-        {
-            {"0 Brain", "Lobe tissue ID defined in genome", "0-3", "Neuron 0 states 0 to 3.",
-             "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "4-7", "Neuron 1 states 0 to 3.", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "...", "...", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "252-255", "Neuron 63 states 0 to 3.", "&nbsp;"},
-            {},
+        BetweenBrainAndDrives({
             {"1 Creature", "0 Somatic", "0", "Age 0", "Turns a baby into a child when it is on."},
             {"&nbsp;", "&nbsp;", "1", "Age 1", "Turns a child into an adolescent."},
             {"&nbsp;", "&nbsp;", "2", "Age 2", "Turns an adolescent into a youth."},
@@ -62,28 +99,7 @@ const DocTable& ReceptorLociTable() {
             {"&nbsp;", "&nbsp;", "23", "Gait 15", "&nbsp;"},
             {"&nbsp;", "&nbsp;", "24", "Gait 16", "&nbsp;"},
             {},
-            {"&nbsp;", "5 Drives", "0", "Drive 0", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "1", "Drive 1", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "2", "Drive 2", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "3", "Drive 3", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "4", "Drive 4", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "5", "Drive 5", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "6", "Drive 6", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "7", "Drive 7", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "8", "Drive 8", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "9", "Drive 9", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "10", "Drive 10", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "11", "Drive 11", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "12", "Drive 12", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "13", "Drive 13", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "14", "Drive 14", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "15", "Drive 15", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "16", "Drive 16", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "17", "Drive 17", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "18", "Drive 18", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "19", "Drive 19", "&nbsp;"},
-            {},
-        }};
+        })};
     return table;
 }
 
@@ -91,13 +107,7 @@ const DocTable& EmitterLociTable() {
     static const DocTable table = {
         "Emitter Locus Numbers",
         {"'Organ'", "Tissue", "Locus ID", "Name", "Description"},
-        {
-            {"0 Brain", "Lobe tissue ID defined in genome", "0-3", "Neuron 0 states 0 to 3.",
-             "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "4-7", "Neuron 1 states 0 to 3.", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "...", "...", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "252-255", "Neuron 63 states 0 to 3.", "&nbsp;"},
-            {},
+        BetweenBrainAndDrives({
             {"1 Creature", "&nbsp;", "&nbsp;", "&nbsp;", "&nbsp;"},
             {"&nbsp;", "0 Somatic", "&nbsp;", "&nbsp;", "&nbsp;"},
             {"&nbsp;", "&nbsp;", "0", "Muscles",
@@ -139,27 +149,6 @@ const DocTable& EmitterLociTable() {
             {"&nbsp;", "&nbsp;", "12", "Headwind (DEPRECATED)", ""},
             {"&nbsp;", "&nbsp;", "13", "Tailwind (DEPRECATED)", ""},
             {},
-            {"&nbsp;", "5 Drives", "0", "Drive 0", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "1", "Drive 1", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "2", "Drive 2", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "3", "Drive 3", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "4", "Drive 4", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "5", "Drive 5", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "6", "Drive 6", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "7", "Drive 7", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "8", "Drive 8", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "9", "Drive 9", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "10", "Drive 10", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "11", "Drive 11", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "12", "Drive 12", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "13", "Drive 13", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "14", "Drive 14", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "15", "Drive 15", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "16", "Drive 16", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "17", "Drive 17", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "18", "Drive 18", "&nbsp;"},
-            {"&nbsp;", "&nbsp;", "19", "Drive 19", "&nbsp;"},
-            {},
-        }};
+        })};
     return table;
 }

@@ -19,7 +19,9 @@
 #include "script/vexo_var.h"
 
 class Agent;
+class LoadRecord;
 class RemoteCamera;
+class SaveRecord;
 
 // The text of a run error, for whoever reports it.
 class VEXOMachineRunError : public BasicException {
@@ -202,6 +204,8 @@ private:
     bool AskAboutFrozenScript();
     void ClearLocals();
     void CopyView(const VEXOMachine& from);
+    void DescribeLocals(SaveRecord& record);
+    void DescribeLocals(LoadRecord& record);
     void Resume(const ScriptHandle& running, std::int32_t position, std::int32_t start,
                 const std::string& blocked);
     static std::string NetErrorText(NetRunError error);

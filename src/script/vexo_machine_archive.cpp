@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <span>
+
 #include "display/remote_camera.h"
 #include "script/description.h"
 #include "script/vexo_machine.h"
@@ -34,14 +37,7 @@ void VEXOMachine::Describe(Record& r) {
     r.List(agents, [](auto& record, AgentHandle& agent) { record.Value(agent); });
     r.Since(38).List(strings, [](auto& record, std::string& text) { record.Text(text); });
 
-    auto localCount = static_cast<std::int32_t>(locals.size());
-    r.Int(localCount);
-    if (localCount < 0 || localCount > static_cast<std::int32_t>(locals.size())) {
-        throw VivarionsArchive::Exception("CRA0011: list size out of range");
-    }
-    for (std::int32_t i = 0; i < localCount; ++i) {
-        r.Value(locals[static_cast<std::size_t>(i)]);
-    }
+    DescribeLocals(r);
 
     // A blocked command is known by its name, since its opcode may differ between engines.
     const auto& commands = VEXODescription::Instance().GetTable(CommandTable);
@@ -51,10 +47,21 @@ void VEXOMachine::Describe(Record& r) {
 }
 PERSISTENT_RECORD(VEXOMachine)
 
+void VEXOMachine::DescribeLocals(SaveRecord& r) {
+    r.Int(locals.size());
+    VEXOVar::WriteAll(std::span(locals).first(static_cast<std::size_t>(usedLocals)), locals.size(),
+                      r.Archive());
+}
+
+void VEXOMachine::DescribeLocals(LoadRecord& r) {
+    const auto count = static_cast<std::size_t>(r.Archive().ReadInt());
+    if (count > locals.size()) throw VivarionsArchive::Exception("CRA0011: list size out of range");
+    usedLocals = static_cast<int>(VEXOVar::ReadAll(std::span(locals).first(count), r.Archive()));
+}
+
 // Goes on where a saved machine stood. One that can't stops its script: the record is damaged.
 void VEXOMachine::Resume(const ScriptHandle& running, std::int32_t position, std::int32_t start,
                          const std::string& blocked) {
-    usedLocals = static_cast<int>(locals.size());
     listLoops.clear();
     script = running;
     if (!script) {
@@ -63,6 +70,7 @@ void VEXOMachine::Resume(const ScriptHandle& running, std::int32_t position, std
     }
     if (runState == RunState::Stopped) return;
     cells = &script->GetCells();
+    usedLocals = std::max(usedLocals, cells->GetLocalCount());
     const Cell* nextCell = cells->At(position);
     const Cell* startCell = cells->At(start);
     const auto& commands = VEXODescription::Instance().GetTable(CommandTable);

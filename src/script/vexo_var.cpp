@@ -1,6 +1,7 @@
 #include "script/vexo_var.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <functional>
@@ -15,6 +16,9 @@ namespace {
 
 constexpr int listVersion = 50;
 constexpr int blobVersion = 54;
+
+// The kind, the number and the stale mark.
+constexpr std::size_t numberSize = 3 * sizeof(std::int32_t);
 
 // The classes of the script ordering: integer and float are one.
 int OrderClass(VEXOVar::Kind kind) {
@@ -344,6 +348,29 @@ bool VEXOVar::Write(VivarionsArchive& archive) {
     }
     archive.WriteInt(0);
     return true;
+}
+
+void VEXOVar::WriteAll(std::span<VEXOVar> variables, std::size_t count, VivarionsArchive& archive) {
+    std::size_t used = variables.size();
+    while (used > 0 && variables[used - 1].GetKind() == Kind::Integer &&
+           variables[used - 1].GetInteger() == 0) {
+        --used;
+    }
+    for (VEXOVar& variable : variables.first(used))
+        variable.Write(archive);
+    static constexpr std::array<unsigned char, 100 * numberSize> zeros{};
+    for (std::size_t left = (count - used) * numberSize; left > 0;) {
+        const std::size_t part = std::min(left, zeros.size());
+        archive.WriteBytes(zeros.data(), part);
+        left -= part;
+    }
+}
+
+std::size_t VEXOVar::ReadAll(std::span<VEXOVar> variables, VivarionsArchive& archive) {
+    std::size_t used = 0;
+    while (used < variables.size() && !archive.SkipZeros((variables.size() - used) * numberSize))
+        variables[used++].ReadAtDepth(archive, 0);
+    return used;
 }
 
 bool VEXOVar::Read(VivarionsArchive& archive) {

@@ -3,6 +3,7 @@
 #include <cassert>
 #include <compare>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -134,6 +135,12 @@ public:
     bool Write(VivarionsArchive& archive);
     bool Read(VivarionsArchive& archive);
     void ReadAtDepth(VivarionsArchive& archive, int depth);
+    // For the many of an agent or script, of which few are used. Those behind the variables, up to
+    // the count, are 0.
+    static void WriteAll(std::span<VEXOVar> variables, std::size_t count,
+                         VivarionsArchive& archive);
+    // The variables must be 0. Returns how many of them may not be any more.
+    static std::size_t ReadAll(std::span<VEXOVar> variables, VivarionsArchive& archive);
 
     // What an event without a sender or parameter passes. Never changed.
     static const VEXOVar NoSender;

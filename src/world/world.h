@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <future>
 #include <map>
 #include <memory>
 #include <optional>
@@ -18,6 +19,7 @@
 #include "world/calendar.h"
 #include "world/world_message.h"
 
+class ArchiveContent;
 class Map;
 class Scriptorium;
 class VivarionsArchive;
@@ -64,9 +66,18 @@ public:
         bool readVersion59As60 = false;
     };
     bool Load(const std::string& worldName, LoadOptions options);
-    // Replaces the world's archive. False after the player was told why not; the files then are as
-    // they were.
-    bool Save();
+    // Replaces the world's archive by what the world is now. It stands still while that is taken
+    // down; a thread packs it and brings it to the disk. False after the player was told why not;
+    // the files then are as they were, and a LOAD or QUIT that waited for the save is cancelled.
+    bool Save() { return BeginSave() && FinishSave(); }
+    bool BeginSave();
+    // Waits for the disk. Whoever reads, renames or removes the world's files does so first.
+    bool FinishSave();
+    bool IsSaving() const;
+    // What happens now is in the save of this number, and safe once the last one is that far: on
+    // the disk, flushed.
+    int GetNextSave() const { return savesBegun + 1; }
+    int GetLastSave() const { return lastSave; }
     bool Write(VivarionsArchive& archive);
     bool Read(VivarionsArchive& archive, std::int32_t size);
     bool IsReading() const { return reading; }
@@ -89,6 +100,8 @@ public:
     // doesn't count.
     static std::vector<std::string> ScanWorlds();
     static const char* GetWorldArchiveName();
+    static std::string FormatFileError(const std::string& message, const std::string& path,
+                                       const std::string& detail = {});
     static constexpr const char* olderArchiveName = "KfyFbcyqXpiRrakwrvxarDaQk";
 
     // ---- Time and place -------------------------------------------------------------------------
@@ -188,7 +201,8 @@ private:
     static void ReadModules(VivarionsArchive& archive);
     std::vector<std::string> FindNewBootstrapFolders() const;
     void InstallBootstrapFolders(const std::vector<std::string>& fresh);
-    void FlushCreatedFiles() const;  // what the archive needs must outlast a power cut too
+    void StartSaving(const std::shared_ptr<ArchiveContent>& content);
+    bool GiveUpSave();
     void RestoreFromBasement();
     void MoveToAttic();
     void ImportFromPorch();
@@ -213,6 +227,9 @@ private:
     bool reading = false;
     // The archive on the disk is the one that was loaded: the next save keeps it as the backup.
     bool backupPending = false;
+    std::future<void> saving;
+    int savesBegun = 0;
+    int lastSave = 0;
     std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;
     GameVariables gameVariables;

@@ -114,11 +114,6 @@ void World::MarkFileCreated(const FilePath& file) {
     WriteList(GetBasementDirectory() + listName, filesCreated);
 }
 
-void World::FlushCreatedFiles() const {
-    for (const FilePath& file : filesCreated)
-        FlushToDisk(file.GetLocation());
-}
-
 // The archive's own list names the files that were there when it was written.
 void World::RestoreFromBasement() {
     const std::string basement = GetBasementDirectory();

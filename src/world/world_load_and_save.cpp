@@ -2,7 +2,7 @@
 // script folders that it runs.
 
 #include <algorithm>
-#include <cerrno>
+#include <chrono>
 #include <fstream>
 #include <utility>
 
@@ -14,6 +14,7 @@
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/configurator.h"
+#include "foundation/crash_handler.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
@@ -24,18 +25,15 @@
 #include "script/vxs_installer.h"
 #include "world/modules.h"
 #include "world/world.h"
+#include "world/world_snapshot.h"
 
 namespace {
 
 constexpr const char* firstBootstrapFolder = "000 Switcher";
+constexpr const char* saveContext = "World::Save";
 
 std::string FolderOf(const std::string& world) {
     return WithSeparator(FilePath(world, DirectoryKind::Worlds).GetLocation());
-}
-
-std::string FormatFileError(const std::string& message, const std::string& path,
-                            const std::string& detail = {}) {
-    return message + " '" + path + "'" + (detail.empty() ? "" : ": " + detail);
 }
 
 void SortAndDropDuplicates(std::vector<std::string>& names) {
@@ -47,29 +45,16 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
     return std::find(names.begin(), names.end(), name) != names.end();
 }
 
-// The complete new archive stands beside the live one. The loaded archive is kept as the backup
-// first; the live name is never without an archive.
-void InstallArchive(const std::string& folder, const std::string& temporary, bool keepLoaded) {
-    const std::string live = folder + World::GetWorldArchiveName();
-    const std::string older = folder + World::olderArchiveName;
-    const auto fail = [](const char* message, const std::string& path) {
-        throw BasicException(
-            FormatFileError(message, path, "system error " + std::to_string(errno)));
-    };
-    const std::string loaded = FileExists(live) ? live : older;
-    const std::string backup = live + ".bak";
-    // Somebody may have removed the archive meanwhile. That must not keep the world from the disk.
-    if (keepLoaded && FileExists(loaded) && !KeepUnderSecondName(loaded, backup))
-        fail("Could not update world backup", backup);
-    if (!RenameDurably(temporary, live)) fail("Could not install new world archive", live);
-    if (keepLoaded && loaded == older) DeleteOneFile(older);
-}
-
 }  // namespace
 
 void World::SetName(const std::string& newName) {
     name = newName;
     DirectoryManager::SetCurrentWorld(name);
+}
+
+std::string World::FormatFileError(const std::string& message, const std::string& path,
+                                   const std::string& detail) {
+    return message + " '" + path + "'" + (detail.empty() ? "" : ": " + detail);
 }
 
 std::vector<std::string> World::ScanWorlds() {
@@ -178,11 +163,11 @@ void World::FinishLoading() {
 
 // ---- Saving -------------------------------------------------------------------------------------
 
-bool World::Save() {
-    constexpr const char* context = "World::Save";
+bool World::BeginSave() {
+    FinishSave();
     if (name.empty()) {
-        ErrorMessageHandler::Show("archive_error", 7, context);
-        return false;
+        ErrorMessageHandler::Show("archive_error", 7, saveContext);
+        return GiveUpSave();
     }
     std::int32_t compatible = 0;
     Configurator::User().GetInteger("CompatibleSaves", compatible);
@@ -190,37 +175,64 @@ bool World::Save() {
         ErrorMessageHandler::NonLocalisable(
             "Compatible saves cannot represent horizontally wrapping metarooms. Disable "
             "CompatibleSaves or disable wrapping before saving.",
-            context);
-        return false;
+            saveContext);
+        return GiveUpSave();
     }
-    const std::string folder = FolderOf(name);
-    const std::string temporary = folder + GetWorldArchiveName() + ".tmp";
-    CreateFolder(folder);  // somebody may have tidied up while the world was open
     try {
-        std::ofstream stream(ResolvePath(temporary), std::ios::binary);
-        if (!stream)
-            throw BasicException(
-                FormatFileError("Could not create temporary world archive", temporary));
-        VivarionsArchive archive(stream, compatible != 0 ? VivarionsArchive::compatibleVersion
-                                                         : VivarionsArchive::currentVersion);
+        const auto content = VivarionsArchive::MakeContent();
+        VivarionsArchive archive(content, compatible != 0 ? VivarionsArchive::compatibleVersion
+                                                          : VivarionsArchive::currentVersion);
+        StartSaving(content);
         if (!Write(archive)) throw BasicException("World serialisation failed");
         archive.Finish();
-        stream.close();
-        if (!stream || !FlushToDisk(temporary))
-            throw BasicException(
-                FormatFileError("Could not close temporary world archive", temporary));
-        FlushCreatedFiles();
-        InstallArchive(folder, temporary, backupPending);
-        backupPending = false;
-        return true;
     } catch (const std::exception& exception) {
-        std::string text = exception.what();
-        if (IsDiskFull(folder)) text += "\n\nThe disk is full. Make room on it, then save again.";
-        DeleteOneFile(temporary);
+        saving = {};  // it waits for the thread, which gives up an archive that was broken off
         ProgressIndicator::End();
-        ShowErrorMessage(text, context);
-        return false;
+        ShowErrorMessage(exception.what(), saveContext);
+        return GiveUpSave();
     }
+    ++savesBegun;
+    return true;
+}
+
+// The thread packs and writes the archive while it grows, and goes on when the world does. Without
+// a thread to spare, whoever asks for the end of the save does the work.
+void World::StartSaving(const std::shared_ptr<ArchiveContent>& content) {
+    WorldSnapshot snapshot{content, FolderOf(name), GetWorldArchiveName(), {}, backupPending};
+    CreateFolder(snapshot.folder);  // somebody may have tidied up while the world was open
+    for (const FilePath& file : filesCreated)
+        snapshot.createdFiles.push_back(file.GetLocation());
+    saving =
+        std::async(std::launch::async | std::launch::deferred, [snapshot = std::move(snapshot)] {
+            const CrashHandler::Grace grace;
+            snapshot.Store();
+        });
+}
+
+bool World::IsSaving() const {
+    return saving.valid() &&
+           saving.wait_for(std::chrono::seconds(0)) == std::future_status::timeout;
+}
+
+bool World::FinishSave() {
+    if (!saving.valid()) return true;
+    try {
+        saving.get();
+    } catch (const std::exception& exception) {
+        ShowErrorMessage(exception.what(), saveContext);
+        return GiveUpSave();
+    }
+    backupPending = false;
+    lastSave = savesBegun;
+    return true;
+}
+
+// What the player asked for with the save would lose what couldn't be saved.
+bool World::GiveUpSave() {
+    FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'", name.c_str());
+    appState.quitRequested = false;
+    appState.pendingWorldName.clear();
+    return false;
 }
 
 // ---- Script folders -----------------------------------------------------------------------------

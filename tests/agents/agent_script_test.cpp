@@ -74,6 +74,33 @@ TEST(AgentScripts, CallRunsAboveTheCallerTenDeep) {
     EXPECT_EQ(10, Variable(agent, 3));
 }
 
+// As often as a player clicks on something that still moves.
+TEST(AgentScripts, BeginAnewWhileTheyWaitForACall) {
+    AgentWorld world;
+    world.Install(OfEvent(100), "call 101 0 0 addv ov00 1");
+    world.Install(OfEvent(101), "call 102 0 0");
+    world.Install(OfEvent(102), "wait 5 addv ov01 1");
+    world.Install(OfEvent(103), "addv ov02 1");
+    const AgentHandle agent = world.Add({2, 1, 1});
+    for (int i = 0; i < 20; ++i) {
+        RunEvent(agent, 100);
+        world.Tick(3);
+        EXPECT_EQ(3u, agent.GetAgentReference().GetMachines().size());
+    }
+    world.Tick(20);
+    EXPECT_EQ(1, Variable(agent, 0));
+    EXPECT_EQ(1, Variable(agent, 1));
+
+    // Behind another event the caller goes on.
+    RunEvent(agent, 100);
+    world.Tick(3);
+    RunEvent(agent, 103);
+    world.Tick(20);
+    EXPECT_EQ(2, Variable(agent, 0));
+    EXPECT_EQ(1, Variable(agent, 1));
+    EXPECT_EQ(1, Variable(agent, 2));
+}
+
 TEST(AgentScripts, GoOnWhileAgentsTouch) {
     AgentWorld world;
     world.Install(OfEvent(100), "reps 100 addv ov00 1 repe setv ov01 1");

@@ -21,9 +21,8 @@ protected:
 
     static bool AddPart(CompoundAgent& agent, std::int32_t number, Vector2 place,
                         std::int32_t planeOffset = 1) {
-        return agent.AddPart(
-            number, std::make_unique<CompoundPart>(AgentManager::MakeSpriteFilePath("ball"), 0,
-                                                   place, planeOffset, 0));
+        const PartPicture picture{AgentManager::MakeSpriteFilePath("ball"), 0, place, planeOffset};
+        return agent.AddPart(number, std::make_unique<CompoundPart>(picture));
     }
 };
 

@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "service/stand_in_service.h"
-#include "support/game_with_room.h"
+#include "support/online_game.h"
 
 namespace {
 
@@ -45,24 +45,12 @@ scrp 2 45 1 138
 endm
 )";
 
-class OnlineGame : public GameWithRoom {
+class Player : public OnlineGame {
 public:
-    explicit OnlineGame(const StandInService& service) : GameWithRoom(listener) {
-        Write("server.cfg", "\"Override Server\" 127.0.0.1\n\"Override Port\" " +
-                                std::to_string(service.GetPort()) + "\n");
-    }
+    explicit Player(const StandInService& service) : OnlineGame(service.GetPort(), listener) {}
     void Run(int script, const std::string& parameter = "") {
         Ask("enum 2 45 1 mesg wrt+ targ " + std::to_string(script) + " \"" + parameter +
             "\" 0 0 next");
-    }
-    // What a script answers once it is this, or after ten seconds.
-    std::string Await(const std::string& script, const std::string& answer) {
-        std::string last;
-        for (int tries = 0; tries < 200 && last != answer; ++tries) {
-            if (tries > 0) std::this_thread::sleep_for(std::chrono::milliseconds(50));
-            last = Ask(script);
-        }
-        return last;
     }
     void LogIn(const std::string& name) {
         Ask("net: pass \"" + name + "\" \"secret\"");
@@ -75,7 +63,7 @@ public:
 
 TEST(Online, GamesTalkAndWatchEachOther) {
     StandInService service;
-    OnlineGame ann(service), ben(service);
+    Player ann(service), ben(service);
     ann.LogIn("Ann");
     EXPECT_EQ(ann.Ask("outs net: user outs \" \" outs net: pass outv net: line outv net: rawe"),
               "1+0 Ann10\n");
@@ -104,7 +92,7 @@ TEST(Online, GamesTalkAndWatchEachOther) {
 
 TEST(Online, ACreatureArrivesOnceWhateverFails) {
     StandInService service;
-    OnlineGame ann(service), ben(service);
+    Player ann(service), ben(service);
     ben.LogIn("Ben");
     ann.LogIn("Ann");
     ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
@@ -113,7 +101,7 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
     EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
     const std::string look = "pray refr outv pray coun \"WARP\"";
     EXPECT_EQ(ben.Await(look, "1\n"), "1\n");
-    EXPECT_FALSE(std::filesystem::is_empty(ann.Path("ann/Warp Out")));
+    EXPECT_EQ(ann.CountFiles("ann/Warp Out"), 1);
     service.mute = false;
     service.DropLines();
     EXPECT_EQ(ann.Await("outv net: line", "0\n"), "0\n");
@@ -121,10 +109,10 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
     ben.Run(1000);
     // She sends it again, and he drops the second one.
     for (int tries = 0; tries < 100; ++tries) {
-        if (std::filesystem::is_empty(ann.Path("ann/Warp Out"))) break;
+        if (ann.CountFiles("ann/Warp Out") == 0) break;
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }
-    EXPECT_TRUE(std::filesystem::is_empty(ann.Path("ann/Warp Out")));
+    EXPECT_EQ(ann.CountFiles("ann/Warp Out"), 0);
     EXPECT_EQ(ben.Await("outv net: line", "1\n"), "1\n");
     EXPECT_EQ(ben.Ask(look), "1\n");
     EXPECT_EQ(ben.Ask("outs net: from pray fore \"WARP\" \"\""), "2+0\n");
@@ -133,7 +121,7 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
 
 TEST(Online, AServiceThatNeverAnswersHoldsUpNothing) {
     StandInService service;
-    OnlineGame ann(service);
+    Player ann(service);
     service.stalled = true;
     ann.Ask("net: pass \"Ann\" \"secret\"");
     ann.Run(1000);
@@ -145,7 +133,7 @@ TEST(Online, AServiceThatNeverAnswersHoldsUpNothing) {
 
 TEST(Online, PasswordsAreKeptSealed) {
     StandInService service;
-    OnlineGame ann(service);
+    Player ann(service);
     ann.Write("password.cfg", "\"Password Old\" \"clearly\"\n");
     ann.Ask("setv game \"engine_dodurovid_save_passwords\" 1 net: pass \"Ann\" \"secret\"");
     ann.Ask("net: pass \"Old\" \"\"");
@@ -153,8 +141,11 @@ TEST(Online, PasswordsAreKeptSealed) {
     EXPECT_NE(saved.find("Password Ann"), saved.npos);
     EXPECT_EQ(saved.find("secret"), saved.npos);
     EXPECT_EQ(saved.find("clearly"), saved.npos);
-    EXPECT_EQ(std::filesystem::status(ann.Path("password.key")).permissions(),
-              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    for (const char* file : {"password.cfg", "password.key"}) {
+        EXPECT_EQ(std::filesystem::status(ann.Path(file)).permissions(),
+                  std::filesystem::perms::owner_read | std::filesystem::perms::owner_write)
+            << file;
+    }
     // The first login tells the service the password, the second must give the same.
     ann.LogIn("Ann");
     ann.Ask("net: line 0 net: pass \"Ann\" \"\"");

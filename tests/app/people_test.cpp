@@ -21,7 +21,9 @@ TEST(People, LiveFromOneGenerationToTheNext) {
         // Without food they would be dead by the end of this.
         world.Tick(14 * minute);
         EXPECT_GE(std::stoi(world.Ask("outv totl 4 1 0")), 6);
-        EXPECT_NE("0", world.Ask("outv totl 2 2 1"));
+        // Eggs that wait, and children
+        EXPECT_NE("0", world.Ask("setv va00 totl 2 2 1 enum 4 1 0 doif cage lt 4 addv va00 1 endi "
+                                 "next outv va00"));
         EXPECT_EQ("", world.game.Read("vivarions_engine_logfile.txt"));
     });
 }

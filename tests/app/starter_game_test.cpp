@@ -52,8 +52,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Ask("wspd 1");
     // Apples fall, and flowers grow from them.
     game.WaitUntil("totl 2 23 1 gt 6");
-    const int flowers = std::stoi(game.Ask("outv totl 2 23 1"));
-    EXPECT_EQ("", game.Ask("wpau 1 setv game \"visits\" 1"));
+    const std::string flowers = game.Ask("wpau 1 setv game \"visits\" 1 outv totl 2 23 1");
     EXPECT_EQ("", game.Ask("save quit"));
     EXPECT_EQ(0, game.End(0)) << game.GetOutput();
     game.ExpectNoErrors();
@@ -61,7 +60,7 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
-    EXPECT_NEAR(std::stoi(game.Ask("outv totl 2 23 1")), flowers, 1);
+    EXPECT_EQ(flowers, game.Ask("outv totl 2 23 1"));
     game.Ask("wpau 0 setv game \"visits\" 2");
     // As when the player logs out: the scripts of the game save the world.
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
@@ -142,11 +141,14 @@ TEST(StarterGame, CreaturesLearnWhatThePlayerSays) {
     game.Ask(
         "rtar 2 40 1 mvsf 860 700 setv va01 posl new: simp 2 1 99 \"apple\" 1 0 0 attr 16 "
         "gene load targ 1 \"mirl coral\" seta va00 targ new: crea 4 va00 1 1 1 subv va01 60 "
-        "mvsf va01 700 attr 192 urge writ targ 24 2.0 -1 0.0 cmrp 860 700 0");
-    game.WaitUntil("attn eq 24 and iitt ne null", "rtar 4 0 0 ");
+        "mvsf va01 700 attr 192 cmrp 860 700 0");
+    // The word is for what the creature looks at in that moment.
     const auto teach = [&](int times, const std::string& answer) {
-        for (; times > 0; --times)
-            game.Ask("rtar 2 1 12 part 1 ptxt \"ball\" mesg writ targ 1000");
+        for (; times > 0; --times) {
+            game.WaitUntil(
+                "attn eq 24 and iitt ne null rtar 2 1 12 part 1 ptxt \"ball\" mesg writ targ 1000",
+                "rtar 4 0 0 urge writ targ 24 2.0 -1 0.0 ");
+        }
         game.WaitUntil("ptxt eq \"" + answer + "\"",
                        "rtar 2 1 13 doif targ eq null stop endi part 1 ");
     };

@@ -56,6 +56,30 @@ TEST(WorldLife, ComesBackToADiskThatLostIt) {
     EXPECT_EQ(5, game.GetCount());
 }
 
+// What is asked for with a save would lose what can't be saved.
+TEST(WorldLife, GoesOnWhenItCannotBeSaved) {
+    GameWithWorld game;
+    game.Enter();
+    game.Write("My Worlds/Home/SpaceAndAllThatIsOutThere.tmp/file", "");
+    const std::string complaint = "World save failed for 'Home'";
+    for (const char* wish : {"quit", "load \"Other\""}) {
+        game.Ask("setv game \"count\" 3 save " + std::string(wish));
+        const auto isTold = [&] {
+            const std::string log = game.Read("vivarions_engine_logfile.txt");
+            const std::size_t first = log.find(complaint);
+            return wish[0] == 'q' ? first != log.npos : first != log.rfind(complaint);
+        };
+        while (!isTold())
+            GameWithWorld::Pause(10);
+        const int ticks = std::stoi(game.Ask("outv wtik"));
+        while (std::stoi(game.Ask("outv wtik")) < ticks + 3)
+            GameWithWorld::Pause(10);
+        EXPECT_EQ("Home\n", game.Ask("outs wnam"));
+        EXPECT_EQ(3, game.GetCount());
+    }
+    game.End(SIGKILL);
+}
+
 // At every moment the disk holds the world as it was saved last or the time before.
 TEST(WorldLife, SurvivesKillsWhileItIsSaved) {
     GameWithWorld game;

@@ -5,6 +5,7 @@
 
 #include "creature/brain_fixture.h"
 #include "creature/brain_genes.h"
+#include "script/plain_catalogue.h"
 
 namespace {
 
@@ -189,6 +190,26 @@ TEST_F(BrainTest, GoesOnAlikeWhenItIsLoaded) {
     const std::string after = live(brain, 10000);
     EXPECT_EQ(live(*first, 10000), after);
     EXPECT_EQ(live(*second, 10000), after);
+}
+
+// Games may want nerves to stay where they are.
+TEST_F(BrainTest, DoesWithoutMigration) {
+    for (const char* parameters : {"\"0\" \"0\"", "\"10\" \"8\""}) {
+        const PlainCatalogue catalogue("TAG \"Brain Parameters\" \"212\" \"213\"\n" +
+                                       std::string("TAG \"Migration Parameters\" ") + parameters);
+        Brain brain;
+        Grow(brain, Join(LobeText{"driv", 1, 3}, LobeText{"decn", 3, 2},
+                         TractText{.source = "driv",
+                                   .destination = "decn",
+                                   .time = 2,
+                                   .sourceCount = 1,
+                                   .destinationCount = 0,
+                                   .migrates = true}));
+        const std::vector<Tract::Dendrite> before = brain.GetTracts().front()->GetDendrites();
+        brain.Update();
+        brain.Update();
+        EXPECT_EQ(brain.GetTracts().front()->GetDendrites(), before);
+    }
 }
 
 // Damaged anywhere, it is refused or thinks on.

@@ -24,10 +24,17 @@ protected:
         CheckScripts({{"setv game \"engine_dumb_vivarions\" 1", ""}});
     }
 
-    static std::string Lobes() {
+    // Praise relieves a drive by a half, and blame raises another.
+    static std::string Genes() {
         std::string genes;
         for (const char* token : {"noun", "verb", "resp", "forf"})
             genes += BrainGenes::LobeText{token, 0, 40};
+        for (const auto& [number, drive, amount] :
+             {std::array<std::uint8_t, 3>{40, 13, 62}, {42, 0, 186}}) {
+            const std::uint8_t data[] = {number, 0,   255, 0,   0,   drive, amount,
+                                         255,    124, 255, 124, 255, 124};
+            genes += GeneText{Genes::stimulus, std::string(std::begin(data), std::end(data))};
+        }
         return genes;
     }
     // Somebody says it to the creature.
@@ -40,13 +47,14 @@ protected:
         DeliverStimulus(stimulus);
     }
     // What it says next, if it has anything to say.
-    std::string Listen() {
+    std::string Listen() { return Listen(language); }
+    std::string Listen(LinguisticFaculty& speaker) {
         VEXOVar& heard = listener.GetAgentReference().objectVariables[1];
         heard.SetString("");
         for (int i = 0; i < 11 && heard.GetString().empty(); ++i) {
             // It would also speak of its own accord, now and then.
             RandomGenerator::Seed(1);
-            language.Update();
+            speaker.Update();
             AgentManager::Instance().Update();
         }
         return heard.GetString();
@@ -58,7 +66,7 @@ protected:
         return input;
     }
 
-    Creature& creature = Hatch("first", Lobes());
+    Creature& creature = Hatch("first", Genes());
     LinguisticFaculty& language = creature.GetLinguisticFaculty();
     AgentHandle listener;
 };
@@ -135,6 +143,20 @@ TEST_F(LinguisticFacultyTest, ReactsToTheHand) {
     EXPECT_EQ(TakeInput("verb", 1), .9f);
 }
 
+TEST_F(LinguisticFacultyTest, TakesPraiseAndLooksWhereTheHandPoints) {
+    language.LearnAllWords();
+    language.SetVocabularyWord(LinguisticFaculty::names, 0, "bob", true);
+    Tell("yes");
+    EXPECT_EQ(TakeInput("resp", 13), -0.5f);
+    Tell("bob no");
+    EXPECT_EQ(TakeInput("resp", 0), 0.5f);
+    Tell("bob");
+    EXPECT_EQ(TakeInput("noun", hands), 0.7f);
+    CheckScripts({{"new: simp 2 40 1 \"ball\" 12 0 100 mvto 300 200 targ pntr mvto 305 205", ""}});
+    Tell("look");
+    EXPECT_EQ(TakeInput("noun", toys), 0.7f);
+}
+
 TEST_F(LinguisticFacultyTest, LearnsFromThingsAndCreatures) {
     CheckScripts({{"new: simp 2 40 1 \"ball\" 12 0 100 mvto 220 200 ordr shou \"ball\"", ""}});
     EXPECT_EQ(language.vocabulary[LinguisticFaculty::nouns][toys].learnedWord, "baba");
@@ -181,6 +203,10 @@ TEST_F(LinguisticFacultyTest, ReactsToCreatures) {
     Tell("bob like ann", &other);
     Tell("ann like hand", &other);
     EXPECT_EQ(Listen(), "me hate ann");
+    CheckScripts({{"targ mtoc \"first\" like mtoc \"second\"", ""}});
+    EXPECT_EQ(Listen(), "me hate ann");
+    CheckScripts({{"targ mtoc \"first\" sayn", ""}});
+    EXPECT_EQ(Listen(), "me express");
     CheckScripts({{"setv game \"engine_chattiness_chance\" 0.0", ""}});
     Tell("ann like ann", &other);
     EXPECT_EQ(Listen(), "");
@@ -195,6 +221,32 @@ TEST_F(LinguisticFacultyTest, ReactsToCreatures) {
     EXPECT_EQ(creature.GetLifeFaculty().GetState(), LifeFaculty::alert);
 }
 
+// What a creature dreamt of, it advises others to do.
+TEST_F(LinguisticFacultyTest, GivesAdvice) {
+    using namespace BrainGenes;
+    const Rule lastWins{{Op::Load, .9}, {Op::Store, N(0)}, {Op::Compete}};
+    Creature& wise =
+        Hatch("wise", Join(LobeText{"driv", 1, 20}, LobeText{"attn", 2, toys + 1, 1, lastWins},
+                           LobeText{"decn", 3, 2, 2, lastWins}));
+    wise.GetLinguisticFaculty().LearnAllWords();
+    language.SetVocabularyWord(LinguisticFaculty::names, 0, "bob", true);
+    CheckScripts({{"setv game \"engine_chattiness_chance\" 1.0", ""}});
+    const auto ask = [&] {
+        Stimulus request;
+        request.deliveryMode = Stimulus::hearing;
+        request.from = &creature;
+        request.sentence = "bob hungry";
+        DeliverStimulus(request);
+        return Listen(wise.GetLinguisticFaculty());
+    };
+    EXPECT_EQ(ask(), "") << "it doesn't know yet";
+    Brain& brain = wise.GetBrain();
+    brain.SetDreaming(true);
+    while (brain.IsDreaming())
+        brain.Update();
+    EXPECT_EQ(ask(), "please push ball bob");
+}
+
 TEST_F(LinguisticFacultyTest, SpeaksInTheOrderOfItsLanguage) {
     language.LearnAllWords();
     PlainCatalogue syntax{
@@ -202,6 +254,15 @@ TEST_F(LinguisticFacultyTest, SpeaksInTheOrderOfItsLanguage) {
         "TAG \"Localised Syntax\" \"pnv\" \"nv\"\n"};
     EXPECT_EQ(DelocaliseSyntax("nv"), "vn");
     EXPECT_EQ(LocaliseSyntax("pqd"), "pqd");
+}
+
+// Whoever is named learns it like any word, by saying it.
+TEST_F(LinguisticFacultyTest, LearnsItsOwnName) {
+    CheckScripts({{"hist name \"first\" \"Bob\"", ""}});
+    EXPECT_EQ(language.GetName().word, "bob");
+    EXPECT_FALSE(language.GetName().IsKnown());
+    CheckScripts({{"targ mtoc \"first\" sayn", ""}});
+    EXPECT_TRUE(language.GetName().IsKnown());
 }
 
 TEST_F(LinguisticFacultyTest, TheHandHasAName) {

@@ -140,6 +140,16 @@ TEST_F(SensoryFacultyTest, StaysWithWhatAttractsIt) {
     EXPECT_FALSE(senses.GetAgentInMind(toys) == far);
 }
 
+TEST_F(SensoryFacultyTest, ShowsAuthorsWhatItHasInMind) {
+    const Agent& ball = AddBall(250).GetAgentReference();
+    CheckScripts({{"dsee 1", ""}});
+    senses.Update();
+    EXPECT_TRUE(ball.highlighted);
+    CheckScripts({{"dsee 0", ""}});
+    senses.Update();
+    EXPECT_FALSE(ball.highlighted);
+}
+
 TEST_F(SensoryFacultyTest, KnowsFriendsAndFoes) {
     const std::string child = GeneText{
         Genes::genus, '\0' + std::string("first").append(27, '\0') + std::string(32, '\0')};
@@ -150,12 +160,18 @@ TEST_F(SensoryFacultyTest, KnowsFriendsAndFoes) {
     senses.Update();
     ASSERT_EQ(senses.FindAcquaintance(&daughter), 0);
     EXPECT_EQ(senses.GetFriendOrFoeOpinion(&daughter).first, 0.8f);
+    constexpr int isHere = 5, isNew = 7;
+    EXPECT_EQ(GetState(creature, "forf", 0, isHere) + GetState(creature, "forf", 0, isNew), 2);
     EXPECT_EQ(GetState(creature, "comb", mirls + 40, 7), 1) << "what if it were pushed?";
+    CheckScripts({{"targ mtoc \"first\" forf mtoc \"daughter\" forf mtoc \"fellow\"", ""}});
+    EXPECT_EQ(GetState(creature, "forf", 0, 3), 1) << "it learns what it thinks of her";
     senses.NoticeAgent(&fellow);
     EXPECT_EQ(senses.FindAcquaintance(&fellow), -1) << "it can't be seen";
     fellow.MoveTo({210, 200});
     senses.Update();
     EXPECT_EQ(senses.GetFriendOrFoeOpinion(&fellow).first, 0.175f);
+    EXPECT_EQ(GetState(creature, "forf", 0, isHere) + GetState(creature, "forf", 0, isNew), 0)
+        << "the other one is nearer";
 
     // Who left may come back; who died won't.
     const std::string left = WriteAgentCopy(&daughter, VivarionsArchive::ExportMode::CutOut);

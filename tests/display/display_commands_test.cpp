@@ -117,6 +117,18 @@ TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
     }
 }
 
+TEST_F(DisplayCommandTest, DrawLinesThatCompoundAgentsSoonLose) {
+    CheckScripts({{OnAgent("line 300 250 320 250 0 255 0 0 0 new: comp 2 1 2 \"dot\" 1 0 10 "
+                           "seta game \"parts\" targ line 300 260 320 260 0 255 0 0 0"),
+                   ""}});
+    EXPECT_EQ(RenderWindow().At(210, 150), green);
+    EXPECT_EQ(RenderWindow().At(210, 160), green);
+    agent->Update();
+    world->GetGameVar("parts").GetAgent().GetAgentReference().Update();
+    EXPECT_EQ(RenderWindow().At(210, 150), green);
+    EXPECT_EQ(RenderWindow().At(210, 160), red);
+}
+
 TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
     // x 290 to 330, y 195 to 215: the agent is at 300, 200.
     CheckScripts({

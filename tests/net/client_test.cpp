@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <thread>
@@ -27,8 +28,13 @@ protected:
         return false;
     }
     LinkState LogIn(CParlixClient& client, const std::string& name) {
-        client.Connect("127.0.0.1", service.GetPort(), name, "secret");
-        EXPECT_TRUE(Await([&] { return client.GetLinkState() != LinkState::Connecting; }));
+        // The service refuses who has just left, until it knows of that.
+        constexpr std::int32_t stillThere = 1;
+        EXPECT_TRUE(Await([&] {
+            client.Connect("127.0.0.1", service.GetPort(), name, "secret", keeper);
+            EXPECT_TRUE(Await([&] { return client.GetLinkState() != LinkState::Connecting; }));
+            return client.GetLastError() != stillThere;
+        }));
         return client.GetLinkState();
     }
     void LogInBoth() {
@@ -37,6 +43,13 @@ protected:
     }
 
     StandInService service;
+    // The disk of both
+    std::atomic<bool> isDiskFull = false;
+    std::atomic<int> filesStored = 0;
+    const FileKeeper keeper = [this](UserId, std::string_view) {
+        if (!isDiskFull) ++filesStored;
+        return !isDiskFull;
+    };
     CParlixClient ann;
     CParlixClient ben;
 };
@@ -60,7 +73,7 @@ TEST_F(Client, ExchangesMessagesWholeAndInOrder) {
 
 TEST_F(Client, LearnsWhetherWatchedUsersAreOnline) {
     // Wanted before the link stands, and before that user's first login.
-    ann.Connect("127.0.0.1", service.GetPort(), "Ann", "secret");
+    ann.Connect("127.0.0.1", service.GetPort(), "Ann", "secret", keeper);
     const UserId friendId{2, 0};
     EXPECT_TRUE(ann.WatchUser(friendId));
     ASSERT_TRUE(Await([&] { return ann.FindStatus(friendId); }));
@@ -90,7 +103,7 @@ TEST_F(Client, TellsWhyALoginFails) {
         EXPECT_EQ(ann.GetUserId(), UserId{});
     }
     service.refusal = -1;
-    ann.Connect("127.0.0.1", 1, "Ann", "secret");
+    ann.Connect("127.0.0.1", 1, "Ann", "secret", keeper);
     EXPECT_TRUE(Await([&] { return ann.GetLinkState() == LinkState::Failed; }));
     EXPECT_EQ(ann.GetLastError(), CParlixClient::Unreachable);
     EXPECT_EQ(LogIn(ann, "Ann"), LinkState::Online);
@@ -135,10 +148,26 @@ TEST_F(Client, SurvivesWhatItDoesNotKnow) {
     EXPECT_TRUE(Await([&] { return ann.GetLinkState() == LinkState::Lost; }));
 }
 
+TEST_F(Client, AnswersAPingOnlyWhenAllFilesAreStored) {
+    LogInBoth();
+    const std::string file = WritePayload(PayloadKind::File, "PRAY");
+    isDiskFull = true;
+    EXPECT_TRUE(ann.SendUserMessage(file, ben.GetUserId()));
+    EXPECT_TRUE(ann.SendUserMessage("seen", ben.GetUserId()));
+    EXPECT_TRUE(Await([&] { return !ben.TakeMessages().empty(); }));
+    EXPECT_EQ(service.CountPingAnswers(), 0);
+    // So the service sends the file again, and keeps no other.
+    ben.Disconnect();
+    isDiskFull = false;
+    ASSERT_EQ(LogIn(ben, "Ben"), LinkState::Online);
+    EXPECT_TRUE(Await([&] { return service.CountPingAnswers() == 1; }));
+    EXPECT_EQ(filesStored, 1);
+}
+
 TEST_F(Client, NeverWaitsForAServiceThatStalls) {
     service.stalled = true;
     const auto start = Clock::now();
-    ann.Connect("127.0.0.1", service.GetPort(), "Ann", "secret");
+    ann.Connect("127.0.0.1", service.GetPort(), "Ann", "secret", keeper);
     EXPECT_TRUE(Await([&] { return service.CountLogins() == 1; }));
     EXPECT_EQ(ann.GetLinkState(), LinkState::Connecting);
     ann.Disconnect();

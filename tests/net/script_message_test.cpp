@@ -7,11 +7,11 @@
 namespace {
 
 TEST(ScriptMessages, ArriveAsTheyWereSent) {
-    const std::string payload =
-        WriteScriptMessage({"garden", 1003, VEXOVar(1.5f), VEXOVar("hello")});
-    EXPECT_EQ(payload.size(), 20 + 6 + 8 + 8 + 5);
-    EXPECT_FALSE(ReadPayload(PayloadKind::File, payload));
-    const auto body = ReadPayload(PayloadKind::ScriptMessage, payload);
+    const UserMessage sent{
+        {}, 1, WriteScriptMessage({"garden", 1003, VEXOVar(1.5f), VEXOVar("hello")})};
+    EXPECT_EQ(sent.payload.size(), 20 + 6 + 8 + 8 + 5);
+    EXPECT_FALSE(ReadPayload(PayloadKind::File, sent));
+    const auto body = ReadPayload(PayloadKind::ScriptMessage, sent);
     ASSERT_TRUE(body);
     const auto message = ReadScriptMessage(*body);
     ASSERT_TRUE(message);

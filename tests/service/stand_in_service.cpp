@@ -5,8 +5,12 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <stdexcept>
 #include <utility>
 
@@ -31,8 +35,9 @@ std::string Read(int descriptor, std::size_t size) {
 
 }  // namespace
 
-StandInService::StandInService(int wantedPort)
-    : listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+StandInService::StandInService(int wantedPort, std::string itsFolder)
+    : listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)), folder(std::move(itsFolder)) {
+    if (!folder.empty()) Restore();
     const int on = 1;
     setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     sockaddr_in address{};
@@ -95,11 +100,16 @@ bool StandInService::LogIn(Line& line) {
     ++logins;
     const std::lock_guard guard(lock);
     std::int32_t user = 1;
-    while (accounts.contains(user) && accounts[user].name != name)
+    while (!accounts[user].name.empty() && accounts[user].name != name)
         ++user;
-    if (!accounts.contains(user)) accounts[user] = {name, password, {}};
+    Account& account = accounts[user];
+    if (account.name.empty()) {
+        account.name = name;
+        if (!folder.empty()) std::ofstream(folder + "/users.txt", std::ios::app) << name << '\n';
+    }
+    if (account.password.empty()) account.password = password;
     int reason = refusal;
-    if (reason < 0 && accounts[user].password != password) reason = 3;
+    if (reason < 0 && account.password != password) reason = 3;
     if (reason < 0 && Find(user)) reason = 1;
     std::string reply = Words({10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     if (reason >= 0) {
@@ -110,8 +120,8 @@ bool StandInService::LogIn(Line& line) {
     line.user = user;
     Send(line, Words({10, 1000 + user, 1, user, 0, 0, 0, 0, 0, 0, 0, 5}) + "hello");
     TellWatchers(user, true);
-    for (const std::string& packet : std::exchange(accounts[user].held, {}))
-        Send(line, packet);
+    for (const auto& [number, packet] : account.held)
+        Deliver(line, number);
     return true;
 }
 
@@ -131,7 +141,7 @@ bool StandInService::Answer(Line& line, const std::string& header) {
     if (mute && transaction != 0) return true;
     switch (Word(header, 0)) {
         case 15: {
-            const std::string record = accounts.contains(user) ? Describe(user) : "";
+            const std::string record = accounts[user].name.empty() ? "" : Describe(user);
             const auto size = std::int32_t(record.size());
             Send(line, Words({15, 0, 0, user, 0, transaction, size, 0}) + record);
             return true;
@@ -147,6 +157,7 @@ bool StandInService::Answer(Line& line, const std::string& header) {
             return true;
         case 20:
             ++pingAnswers;
+            Release(line.user, user);
             return Read(line.descriptor, 4).size() == 4;
         case 24: {
             std::int32_t online = 0;
@@ -177,10 +188,57 @@ void StandInService::Relay(Line& line, const std::string& request) {
     const std::string packet =
         Words({9, 0, 0, line.user, 0, 0, std::int32_t(body.size()), 0}) + body;
     const bool isFile = body.size() >= 36 && Word(body, 28) == 0;
-    if (Line* receiver = Find(destination))
+    if (isFile) {
+        Hold(destination, packet);
+    } else if (Line* receiver = Find(destination)) {
         Send(*receiver, packet);
-    else if (isFile && accounts.contains(destination))
-        accounts[destination].held.push_back(packet);
+    }
+}
+
+// ---- Files that wait for their receiver ---------------------------------------------------------
+
+std::string StandInService::PathOf(std::int32_t user, std::int32_t number) const {
+    return folder + "/" + std::to_string(user) + " " + std::to_string(number);
+}
+
+// One that was cut short was never answered for: its sender still has it.
+void StandInService::Restore() {
+    std::filesystem::create_directories(folder);
+    std::ifstream users(folder + "/users.txt");
+    std::int32_t user = 0;
+    for (std::string name; std::getline(users, name);)
+        accounts[++user].name = name;
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        std::istringstream name(file.path().filename().string());
+        std::int32_t number;
+        if (!(name >> user >> number) || !name.eof()) continue;
+        std::ostringstream packet;
+        packet << std::ifstream(file.path(), std::ios::binary).rdbuf();
+        accounts[user].held[number] = packet.str();
+        lastFile = std::max(lastFile, number);
+    }
+}
+
+void StandInService::Hold(std::int32_t user, const std::string& packet) {
+    const std::int32_t number = ++lastFile;
+    accounts[user].held[number] = packet;
+    if (!folder.empty()) {
+        const std::string path = PathOf(user, number);
+        std::ofstream(path + ".new", std::ios::binary) << packet;
+        std::filesystem::rename(path + ".new", path);
+    }
+    if (const Line* receiver = Find(user)) Deliver(*receiver, number);
+}
+
+void StandInService::Deliver(const Line& line, std::int32_t number) {
+    Send(line, accounts[line.user].held[number]);
+    Send(line, Words({30, 0, 0, number, 0, 0, 0, 0, 0, 0, 0}));
+}
+
+// The answer tells the number of the ping, and so of the file before it.
+void StandInService::Release(std::int32_t user, std::int32_t number) {
+    if (accounts[user].held.erase(number) != 0 && !folder.empty())
+        std::filesystem::remove(PathOf(user, number));
 }
 
 void StandInService::TellWatchers(std::int32_t user, bool online) {
@@ -217,7 +275,7 @@ void StandInService::DropLines() {
 }
 
 void StandInService::Ping() {
-    SendRaw(Words({30, 0, 0, 7, 8, 0, 3, 5, 0, 0, 0}) + "abc");
+    SendRaw(Words({30, 0, 0, -7, 8, 0, 3, 5, 0, 0, 0}) + "abc");
 }
 
 void StandInService::SendRaw(const std::string& bytes) {

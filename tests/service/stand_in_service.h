@@ -10,12 +10,15 @@
 #include <thread>
 #include <vector>
 
-// An online service for tests and for trying things out: it listens on this machine alone, keeps
-// everything in memory, and misbehaves when asked to. It shares no code with the client, so that
-// both must keep to the protocol.
+// An online service for tests and for trying things out: it listens on this machine alone, and
+// misbehaves when asked to. It shares no code with the client, so that both must keep to the
+// protocol.
+//
+// A file is kept until its receiver has answered a ping that was sent behind it. With a folder, the
+// users and their files outlast the service.
 class StandInService {
 public:
-    explicit StandInService(int port = 0);  // 0: any free one
+    explicit StandInService(int port = 0, std::string folder = {});  // 0: any free port
     ~StandInService();
 
     int GetPort() const { return port; }
@@ -43,8 +46,8 @@ private:
     };
     struct Account {
         std::string name;
-        std::string password;
-        std::vector<std::string> held;  // files that came while the user was away
+        std::string password;                      // empty: the next login sets it
+        std::map<std::int32_t, std::string> held;  // files that haven't arrived, by their number
     };
 
     void Accept();
@@ -52,6 +55,11 @@ private:
     bool LogIn(Line& line);
     bool Answer(Line& line, const std::string& header);
     void Relay(Line& line, const std::string& request);
+    void Restore();
+    void Hold(std::int32_t user, const std::string& packet);
+    void Deliver(const Line& line, std::int32_t number);
+    void Release(std::int32_t user, std::int32_t number);
+    std::string PathOf(std::int32_t user, std::int32_t number) const;
     void TellWatchers(std::int32_t user, bool online);
     void Send(const Line& line, const std::string& packet);
     Line* Find(std::int32_t user);
@@ -59,12 +67,14 @@ private:
 
     int listener;
     int port = 0;
+    const std::string folder;
     std::atomic<bool> stopping = false;
     std::atomic<int> pingAnswers = 0;
     std::atomic<int> logins = 0;
     std::mutex lock;  // for all below
     std::list<Line> lines;
     std::map<std::int32_t, Account> accounts;  // by their number; the first is 1
+    std::int32_t lastFile = 0;
     std::vector<std::string> histories;
     std::thread accepter;
 };

@@ -290,13 +290,17 @@ TEST(MidiMusic, PlaysAndIsMuted) {
     MidiMusic::SetMuted(false);
     EXPECT_TRUE(isHeard());
 
-    testing::internal::CaptureStderr();
     MidiMusic::Play("other", false);
-    for (int i = 0; i < 20; ++i) {
+    const auto update = [] {
         SDL_Delay(20);
+        testing::internal::CaptureStderr();
         MidiMusic::Update();
-    }
-    EXPECT_EQ("MIDI music \"./Sounds/other.mid\" failed: This is no MIDI file\n",
-              testing::internal::GetCapturedStderr());
+        return testing::internal::GetCapturedStderr();
+    };
+    std::string complaint;
+    for (int i = 0; i < 500 && complaint.empty(); ++i)
+        complaint = update();
+    EXPECT_EQ("MIDI music \"./Sounds/other.mid\" failed: This is no MIDI file\n", complaint);
+    EXPECT_EQ("", update()) << "once is enough";
     MidiMusic::StopAndForget();
 }

@@ -85,10 +85,12 @@ public:
         std::memcpy(frames.data(), bytes.data(), frames.size() * sizeof(Frame));
         return frames;
     }
-    // How loud it is now.
+    // How loud it is now, once what was mixed before has passed.
     float GetLevel() const {
-        constexpr int bufferTime = 100;
-        SDL_Delay(bufferTime);
+        constexpr std::size_t tenthOfASecond = 4800;
+        const std::size_t wanted = GetMix().size() + tenthOfASecond;
+        for (int i = 0; i < 1000 && GetMix().size() < wanted; ++i)
+            SDL_Delay(10);
         return GetMix().back().left;
     }
 

@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <stdio.h>
 #include <sys/syscall.h>
+#include <sys/uio.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -70,6 +71,11 @@ int fsync(int file) {
 ssize_t write(int file, const void* data, std::size_t size) {
     if (file > STDERR_FILENO && FailingCall::IsDue()) return -1;
     return syscall(SYS_write, file, data, size);
+}
+
+ssize_t writev(int file, const iovec* parts, int count) {
+    if (FailingCall::IsDue()) return -1;
+    return syscall(SYS_writev, file, parts, count);
 }
 
 int open(const char* path, int flags, ...) {

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/named_objects.h"
+#include "platform/request_block.h"
 #include "support/places.h"
 
 namespace {
@@ -37,6 +38,9 @@ RunningGame::RunningGame() {
 
 RunningGame::~RunningGame() {
     if (process) End(SIGKILL);
+    // What a killed game leaves in the machine's memory goes with its next owner.
+    SharedMemory().Create(name + "_unique", 0);
+    RequestBlock().Open(name);
 }
 
 int RunningGame::Launch(const std::vector<std::string>& words, const std::string& input,

@@ -15,6 +15,7 @@
 #include "map/map.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
+#include "support/failing_calls.h"
 #include "support/game_folder.h"
 #include "support/places.h"
 #include "world/world.h"
@@ -158,6 +159,56 @@ TEST_F(WorldFiles, RunsFoldersThatAreAddedLater) {
     ASSERT_TRUE(Load());
     EXPECT_EQ(1, Variable("new"));
     EXPECT_EQ(1, Variable("vale"));
+}
+
+// The world goes on while the disk is at work.
+TEST_F(WorldFiles, SavesWhatItIsAtThatMoment) {
+    ASSERT_TRUE(Load());
+    world->SetTick(5);
+    const int save = world->GetNextSave();
+    ASSERT_TRUE(world->BeginSave());
+    world->SetTick(6);
+    EXPECT_LT(world->GetLastSave(), save);
+    EXPECT_LT(save, world->GetNextSave());
+    ASSERT_TRUE(world->FinishSave());
+    EXPECT_EQ(save, world->GetLastSave());
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(5u, world->GetTick());
+}
+
+// Each call that changes a file is refused once, and once the last of the game. A whole world is on
+// the disk each time, and the new one when it was said to be there.
+TEST_F(WorldFiles, AreWholeAtEveryMoment) {
+    constexpr int oldTick = 1, newTick = 2, notSaved = 0, saved = 1, untried = 2;
+    const auto inChild = [](const auto& step) {
+        const pid_t child = fork();
+        if (child == 0) _exit(step());
+        int status = 0;
+        waitpid(child, &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    };
+    ASSERT_TRUE(Load());
+    world->SetTick(oldTick);
+    ASSERT_TRUE(world->Save() && Load());
+    const std::string good = game.Read(File(archiveName));
+    const std::string backup = File(std::string(archiveName) + ".bak");
+    for (const FailingCall::Kind kind : {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
+        int outcome = notSaved;
+        for (int call = 1; outcome != untried; ++call) {
+            outcome = inChild([&] {
+                world->SetTick(newTick);
+                FailingCall::Arm(call, kind);
+                const bool isSaved = world->Save();
+                return !FailingCall::WasReached() ? untried : isSaved ? saved : notSaved;
+            });
+            const int tick = inChild([&] { return Load() ? int(world->GetTick()) : -1; });
+            EXPECT_TRUE(tick == newTick || (tick == oldTick && outcome == notSaved))
+                << "call " << call << " gives " << outcome << " and tick " << tick;
+            EXPECT_TRUE(!game.Has(backup) || game.Read(backup) == good) << call;
+            std::filesystem::remove(game.Path(backup));
+            game.Write(File(archiveName), good);
+        }
+    }
 }
 
 // A disk that is full after any number of bytes, and a directory in the way of every rename.

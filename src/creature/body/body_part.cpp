@@ -215,7 +215,7 @@ void BodyPart::Describe(Record& r) {
             r.Int(unused);
     }
 }
-PERSISTENT_RECORD_BEHIND(EntityImage, BodyPart)
+DERIVED_PERSISTENT_RECORD(BodyPart, EntityImage)
 
 // ---- Limbs --------------------------------------------------------------------------------------
 
@@ -246,7 +246,7 @@ void Limb::Describe(Record& r) {
         r.Archive().WriteObject(next.get());
     }
 }
-PERSISTENT_RECORD_BEHIND(BodyPart, Limb)
+DERIVED_PERSISTENT_RECORD(Limb, BodyPart)
 
 // ---- The trunk ----------------------------------------------------------------------------------
 
@@ -276,4 +276,4 @@ void Body::Describe(Record& r) {
         }
     }
 }
-PERSISTENT_RECORD_BEHIND(BodyPart, Body)
+DERIVED_PERSISTENT_RECORD(Body, BodyPart)

@@ -121,4 +121,4 @@ void CreatureHead::Describe(Record& r) {
         r.Int(animatedTicks);
     }
 }
-PERSISTENT_RECORD_BEHIND(Limb, CreatureHead)
+DERIVED_PERSISTENT_RECORD(CreatureHead, Limb)

@@ -94,7 +94,7 @@ void Tract::Update() {
             if (initAlways) init.Run(items);
             update.Run(items);
             follow(i, 1);
-            if (migrates) NoteWeakness(static_cast<std::uint16_t>(i));
+            if (migrates && weakListSize > 0) NoteWeakness(static_cast<std::uint16_t>(i));
         }
     }
     SendReports(reports);

@@ -44,8 +44,8 @@ void Try(const std::shared_ptr<ConnectionAttempt>& attempt) {
     try {
         error = LogIn(*attempt, reply);
         if (error == 0) {
-            transactionLayer =
-                std::make_unique<TrellanLowLevelClient>(attempt->socket, reply.session);
+            transactionLayer = std::make_unique<TrellanLowLevelClient>(
+                attempt->socket, reply.session, attempt->keeper);
         }
     } catch (const std::exception&) {
         // There is no memory, or no thread for the line.

@@ -16,6 +16,7 @@ struct ConnectionAttempt {
     int port;
     std::string nickname;
     std::string password;
+    FileKeeper keeper;
 
     std::mutex lock;  // for all below
     bool abandoned = false;

@@ -5,7 +5,7 @@
 #include "net/client/connection_attempt.h"
 
 void CParlixClient::Connect(const std::string& host, int port, const std::string& nickname,
-                            const std::string& password) {
+                            const std::string& password, FileKeeper keeper) {
     Disconnect();
     userId = {};
     lastError = 0;
@@ -14,6 +14,7 @@ void CParlixClient::Connect(const std::string& host, int port, const std::string
     attempt->port = port;
     attempt->nickname = nickname;
     attempt->password = password;
+    attempt->keeper = std::move(keeper);
     linkState = LinkState::Connecting;
     if (StartAttempt(attempt)) return;
     attempt.reset();
@@ -62,14 +63,13 @@ void CParlixClient::FinishAttempt() {
 }
 
 void CParlixClient::TakePushedPackets() {
-    for (const PushedPacket& packet : transactionLayer->TakePushedPackets()) {
+    for (PushedPacket& packet : transactionLayer->TakePushedPackets()) {
+        const auto& [user, nickname] = packet.user;
         if (packet.type == PacketType::UserMessage) {
-            if (auto message = ReadUserMessage(packet.body))
-                messages.push_back(*std::move(message));
-        } else if (const auto record = ReadUserRecord(packet.body)) {
-            nicknames[record->user] = record->nickname;
-            if (watchedUsers.contains(record->user))
-                SetStatus(record->user, packet.type == PacketType::UserOnline);
+            messages.push_back(std::move(packet.message));
+        } else {
+            nicknames[user] = nickname;
+            if (watchedUsers.contains(user)) SetStatus(user, packet.type == PacketType::UserOnline);
         }
     }
 }

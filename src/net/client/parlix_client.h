@@ -28,8 +28,9 @@ public:
     CParlixClient& operator=(const CParlixClient&) = delete;
 
     // Link
+    // The keeper is called by another thread.
     void Connect(const std::string& host, int port, const std::string& nickname,
-                 const std::string& password);
+                 const std::string& password, FileKeeper keeper);
     void Disconnect();
     void Update();
     LinkState GetLinkState() const { return linkState; }
@@ -46,7 +47,7 @@ public:
     // The watched users who have come or gone since the last call.
     std::map<UserId, bool> TakePresenceEvents();
 
-    // Messages
+    // Messages; files go to the keeper instead
     bool SendUserMessage(std::string_view payload, UserId destination);
     std::vector<UserMessage> TakeMessages();
 

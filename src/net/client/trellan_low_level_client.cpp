@@ -7,6 +7,8 @@ namespace {
 
 // The service pings more often than that.
 constexpr int longestSilence = 90000;
+// The service keeps what isn't stored here, and sends it again.
+constexpr std::size_t mostFiles = 4;
 
 }  // namespace
 
@@ -29,9 +31,10 @@ void TrellanTransactionPoll::Finish(std::string newReply) {
 }
 
 TrellanLowLevelClient::TrellanLowLevelClient(std::shared_ptr<TrellanSocket> newSocket,
-                                             UserId session)
+                                             UserId session, FileKeeper newKeeper)
     : socket(std::move(newSocket)),
       session(session),
+      keeper(std::move(newKeeper)),
       receiver(&TrellanLowLevelClient::Receive, this) {}
 
 TrellanLowLevelClient::~TrellanLowLevelClient() {
@@ -106,16 +109,41 @@ bool TrellanLowLevelClient::ReceivePushed(const PacketHeader& header) {
         case PacketType::UserOffline: {
             std::string body(length, '\0');
             if (!socket->Read(body, longestSilence)) return false;
-            const std::lock_guard guard(lock);
-            pushed.push_back({header.type, std::move(body)});
-            return true;
+            if (header.type == PacketType::UserMessage) {
+                TakeMessage(body);
+            } else if (auto user = ReadUserRecord(body)) {
+                const std::lock_guard guard(lock);
+                pushed.push_back({header.type, {}, *std::move(user)});
+            }
+            return files.size() <= mostFiles;
         }
         case PacketType::Ping:
-            return socket->Skip(12 + length, longestSilence) &&
-                   Send(WritePingAnswer(session, header));
+            if (!socket->Skip(12 + length, longestSilence)) return false;
+            return !StoreFiles() || Send(WritePingAnswer(session, header));
         case PacketType::PingAnswer:
             return socket->Skip(4 + length, longestSilence);
         default:
             return socket->Skip(length, longestSilence);
     }
+}
+
+void TrellanLowLevelClient::TakeMessage(std::string_view body) {
+    auto message = ReadUserMessage(body);
+    if (!message) return;
+    if (ReadPayload(PayloadKind::File, *message)) {
+        files.push_back(*std::move(message));
+        StoreFiles();
+    } else {
+        const std::lock_guard guard(lock);
+        pushed.push_back({PacketType::UserMessage, *std::move(message), {}});
+    }
+}
+
+// What can't be stored now is tried again at the next ping.
+bool TrellanLowLevelClient::StoreFiles() {
+    for (; !files.empty(); files.pop_front()) {
+        const UserMessage& file = files.front();
+        if (!keeper(file.sender, *ReadPayload(PayloadKind::File, file))) return false;
+    }
+    return true;
 }

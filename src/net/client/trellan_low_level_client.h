@@ -3,6 +3,8 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
+#include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -34,17 +36,22 @@ private:
     std::string reply;
 };
 
-// A packet that the service sent unasked.
+// What the service sent unasked: a message, or a user who has come or gone.
 struct PushedPacket {
     PacketType type;
-    std::string body;
+    UserMessage message;
+    UserRecord user;
 };
 
+// Stores a file that a user has sent. False when it can't at the moment.
+using FileKeeper = std::function<bool(UserId sender, std::string_view content)>;
+
 // A session with the online service, from the login until the line drops or this is destroyed. A
-// thread of its own reads what comes, and answers the service's pings.
+// thread of its own reads what comes, and answers the service's pings. An answer also says that all
+// files that came before the ping are stored: the service need not keep them any longer.
 class TrellanLowLevelClient {
 public:
-    TrellanLowLevelClient(std::shared_ptr<TrellanSocket> socket, UserId session);
+    TrellanLowLevelClient(std::shared_ptr<TrellanSocket> socket, UserId session, FileKeeper keeper);
     ~TrellanLowLevelClient();
     TrellanLowLevelClient(const TrellanLowLevelClient&) = delete;
     TrellanLowLevelClient& operator=(const TrellanLowLevelClient&) = delete;
@@ -56,7 +63,7 @@ public:
     std::shared_ptr<TrellanTransactionPoll> StartTransaction(
         PacketHeader request, std::string_view body = {},
         std::size_t replyHeaderSize = sizeof(PacketHeader));
-    // Messages of users, and who has come or gone, in their order.
+    // In their order. Files are not among them.
     std::vector<PushedPacket> TakePushedPackets();
 
 private:
@@ -64,10 +71,16 @@ private:
     bool ReceivePacket();
     bool ReceiveReply(const PacketHeader& header);
     bool ReceivePushed(const PacketHeader& header);
+    void TakeMessage(std::string_view body);
+    bool StoreFiles();
 
     const std::shared_ptr<TrellanSocket> socket;
     const UserId session;
     std::atomic<bool> running = true;
+
+    // Of the thread that reads
+    const FileKeeper keeper;
+    std::deque<UserMessage> files;  // not stored yet
 
     // A number stays taken until its answer comes, wanted or not: a late one would otherwise answer
     // somebody else's question.

@@ -24,6 +24,7 @@ UserId ReadUserId(std::string_view bytes, std::size_t at) {
 }
 
 constexpr std::int32_t messageHeaderSize = 24;
+constexpr std::int32_t betweenGames = 1;  // the kind of message that games send
 
 }  // namespace
 
@@ -64,7 +65,7 @@ std::string WriteUserMessage(UserId session, UserId sender, UserId destination,
     header.bodyLength = length + messageHeaderSize;
     std::string bytes = WriteHeader(header);
     Append(bytes, destination.uid, std::int32_t(destination.hid), header.bodyLength, sender.hid,
-           std::int16_t(0), sender.uid, length, std::int32_t(0), std::int32_t(1));
+           std::int16_t(0), sender.uid, length, std::int32_t(0), betweenGames);
     return bytes.append(payload);
 }
 
@@ -78,6 +79,19 @@ std::optional<UserMessage> ReadUserMessage(std::string_view body) {
     return UserMessage{{Read<std::int32_t>(body, 8), Read<std::int16_t>(body, 4)},
                        Read<std::int32_t>(body, 20),
                        std::string(body.substr(messageHeaderSize, std::size_t(length)))};
+}
+
+std::string WritePayload(PayloadKind kind, std::string_view body) {
+    std::string payload;
+    payload.reserve(payloadHeaderSize + body.size());
+    Append(payload, std::int32_t(payloadHeaderSize), kind, std::int32_t(0));
+    return payload.append(body);
+}
+
+std::optional<std::string_view> ReadPayload(PayloadKind kind, const UserMessage& message) {
+    if (message.kind != betweenGames || !message.payload.starts_with(WritePayload(kind, {})))
+        return {};
+    return std::string_view(message.payload).substr(payloadHeaderSize);
 }
 
 std::optional<UserRecord> ReadUserRecord(std::string_view body) {

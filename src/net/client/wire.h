@@ -73,6 +73,13 @@ std::string WriteUserMessage(UserId session, UserId sender, UserId destination,
                              std::string_view payload);
 std::optional<UserMessage> ReadUserMessage(std::string_view body);
 
+// What is in a message between two games. The service passes it on without looking at it.
+enum class PayloadKind : std::int32_t { File = 0, ScriptMessage = 1 };
+constexpr std::size_t payloadHeaderSize = 12;
+std::string WritePayload(PayloadKind kind, std::string_view body);
+// The body, when the message is of this kind.
+std::optional<std::string_view> ReadPayload(PayloadKind kind, const UserMessage& message);
+
 // What the service tells about a user: when he comes or goes, or when asked for his name.
 struct UserRecord {
     UserId user;

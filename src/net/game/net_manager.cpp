@@ -1,10 +1,9 @@
 #include "net/game/net_manager.h"
 
-#include <ctime>
-
 #include "foundation/configurator.h"
 #include "foundation/log.h"
-#include "net/game/received_creatures.h"
+#include "net/game/departures.h"
+#include "net/game/warp_files.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "pray/pray_manager.h"
@@ -12,7 +11,6 @@
 
 namespace {
 
-constexpr const char* warpExtension = ".warp";
 constexpr auto patience = std::chrono::seconds(10);
 
 void Log(const std::string& text) {
@@ -37,15 +35,18 @@ void NetManager::Update() {
 // ---- The player ---------------------------------------------------------------------------------
 
 void NetManager::SetUser(const std::string& name, const std::string& newPassword) {
-    if (name == userName && newPassword == password && !inbox.empty()) return;
+    if (name == userName && newPassword == password && !inbox.GetFolder().empty()) return;
     GoOffline();
+    // A new world knows no user when the porch of the one before it gives its creatures back.
+    const std::string nobodys = userName.empty() ? GetWarpInDirectory() : "";
     if (name != userName) userId = {};
     userName = name;
     password = newPassword;
-    inbox = GetWarpInDirectory();
+    inbox = WarpInbox(GetWarpInDirectory());
+    if (!nobodys.empty()) inbox.TakeOver(nobodys);
     outbox = GetWarpOutDirectory();
     // Files that wait there are resources like any other.
-    PrayManager::Instance().FindFolders(inbox);
+    PrayManager::Instance().FindFolders(inbox.GetFolder());
     PrayManager::Instance().RescanFolders();
 }
 
@@ -54,7 +55,7 @@ void NetManager::ForgetUser() {
     userName.clear();
     password.clear();
     userId = {};
-    inbox.clear();
+    inbox = {};
     outbox.clear();
     PrayManager::Instance().FindFolders();
 }
@@ -72,7 +73,10 @@ void NetManager::GoOnline() {
         server.GetInteger("Override Port", port);
         if (port == 0) port = 49152;
     }
-    client.Connect(host, port, userName, password);
+    client.Connect(host, port, userName, password,
+                   [keeper = inbox](UserId sender, std::string_view content) mutable {
+                       return keeper.Store(sender, content);
+                   });
     for (const std::string& user : whoseWanted.GetKeys())
         client.WatchUser(ParseUserId(user));
 }
@@ -124,25 +128,9 @@ std::optional<std::string> NetManager::AskSlowly(PacketType question, UserId use
 
 // ---- Files --------------------------------------------------------------------------------------
 
-std::string NetManager::MakeFileName(const std::string& folder, UserId user) {
-    const std::string start = folder + std::to_string(std::time(nullptr)) + "T";
-    std::string path;
-    do {
-        path = start + std::to_string(++fileCounter) + "-" + FormatUserId(user) + warpExtension;
-    } while (PathExists(path));
-    return path;
-}
-
 std::string NetManager::MakeOutboxFileName(UserId destination) {
     if (outbox.empty()) outbox = GetWarpOutDirectory();
-    return MakeFileName(outbox, destination);
-}
-
-std::string NetManager::ExtractUserFromWarpFileName(const std::string& name) {
-    const std::size_t dash = name.rfind('-');
-    const std::size_t dot = name.rfind('.');
-    if (dash == name.npos || dot == name.npos || dot < dash) return "";
-    return name.substr(dash + 1, dot - dash - 1);
+    return MakeWarpFileName(outbox, destination);
 }
 
 void NetManager::GiveUp(const std::string& path, const std::string& complaint) {
@@ -157,7 +145,7 @@ void NetManager::SendOutbox() {
         if (!underWay.receipt->IsFinished()) return;
         const File file = std::exchange(underWay, {});
         if (file.receipt->GetReply().empty()) return;
-        if (!DeleteOneFile(file.path)) GiveUp(file.path, "Could not delete sent outbox file ");
+        if (!PutAwaySentFile(file.path)) GiveUp(file.path, "Could not delete sent outbox file ");
     }
     std::vector<FolderEntry> entries;
     ListFolder(outbox, std::string("*") + warpExtension, entries);
@@ -183,32 +171,10 @@ void NetManager::SendFile(const std::string& path) {
 }
 
 void NetManager::TakeMessages() {
-    for (UserMessage& message : client.TakeMessages())
-        received.push_back(std::move(message));
-    for (; !received.empty(); received.pop_front()) {
-        const auto& [sender, kind, payload] = received.front();
-        if (kind != 1) continue;
-        if (const auto content = ReadPayload(PayloadKind::File, payload)) {
-            // The sender has deleted his file by now.
-            if (!StoreFile(sender, *content)) return;
-        } else if (const auto body = ReadPayload(PayloadKind::ScriptMessage, payload)) {
+    for (const UserMessage& received : client.TakeMessages()) {
+        if (const auto body = ReadPayload(PayloadKind::ScriptMessage, received)) {
             if (auto message = ReadScriptMessage(*body))
-                scriptMessages.emplace_back(sender, *std::move(message));
+                scriptMessages.emplace_back(received.sender, *std::move(message));
         }
     }
-}
-
-bool NetManager::StoreFile(UserId sender, std::string_view content) {
-    if (inbox.empty()) return false;
-    ReceivedCreatures known(inbox);
-    if (known.Contains(content)) return true;
-    const std::string path = MakeFileName(inbox, sender);
-    if (ReplaceFile(path, content)) {
-        known.Add(content);
-        storingFails = false;
-        return true;
-    }
-    // Once for each time that the disk gets full, not at every tick.
-    if (!std::exchange(storingFails, true)) Log("Writing " + path + ".tmp failed!");
-    return false;
 }

@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <cstdint>
-#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -15,6 +14,7 @@
 #include "net/client/parlix_client.h"
 #include "net/game/agent_set_register.h"
 #include "net/game/script_message.h"
+#include "net/game/warp_inbox.h"
 
 // Events of the online service. The last two are about a user whom the agent wants to hear of.
 namespace NetEvent {
@@ -25,8 +25,7 @@ enum : std::int32_t { online = 135, offline = 136, userOnline = 137, userOffline
 // and the agents that listen.
 //
 // Files wait in the user's outbox until the service has answered a question that was sent behind
-// them, since it gives no receipts. One whose answer was lost is sent again, and the receiver drops
-// a creature that he has had already.
+// them, since it gives no receipts. One whose answer was lost is sent again.
 class NetManager {
 public:
     static NetManager& Instance();
@@ -64,8 +63,6 @@ public:
 
     // A path for a new file to a user.
     std::string MakeOutboxFileName(UserId destination);
-    // Its destination in the outbox and its sender in the inbox; empty for other names.
-    static std::string ExtractUserFromWarpFileName(const std::string& name);
     // A creature's file must fit into one message.
     static constexpr std::size_t largestFile = 16777180;
 
@@ -87,8 +84,6 @@ private:
     void SendOutbox();
     void SendFile(const std::string& path);
     void TakeMessages();
-    bool StoreFile(UserId sender, std::string_view content);
-    std::string MakeFileName(const std::string& folder, UserId user);
     void GiveUp(const std::string& path, const std::string& complaint);
 
     std::string userName;
@@ -98,12 +93,9 @@ private:
     std::int32_t port = 49152;
 
     std::string outbox;
-    std::string inbox;
-    std::int32_t fileCounter = 0;
+    WarpInbox inbox;
     File underWay;
     std::set<std::string> unsendable;  // the log has told why
-    std::deque<UserMessage> received;  // what couldn't be stored yet stays
-    bool storingFails = false;
     std::vector<std::pair<UserId, ScriptMessage>> scriptMessages;
 
     std::map<std::pair<PacketType, UserId>, Question> questions;

@@ -48,7 +48,7 @@ std::string Seal(std::string password, std::string key) {
 }
 
 // Empty when it was sealed with another key, or is damaged.
-std::string Open(std::string_view text, std::string key) {
+std::string Unseal(std::string_view text, std::string key) {
     std::string sealed(text.size() / 2, '\0');
     std::size_t size = 0;
     constexpr std::size_t least = crypto_secretbox_NONCEBYTES + crypto_secretbox_MACBYTES;
@@ -64,13 +64,20 @@ std::string Open(std::string_view text, std::string key) {
     return failure ? "" : password;
 }
 
+// Whoever writes the file anew leaves its rights as they are.
+void Open(Configurator& passwords) {
+    MakePrivate(passwordFile);
+    passwords.Read(passwordFile);
+}
+
 }  // namespace
 
 std::string SavedPasswords::Find(const std::string& user) {
     Configurator passwords;
-    passwords.Read(passwordFile);
+    Open(passwords);
     const std::string saved = passwords.GetString(MakeEntryName(user));
-    if (saved.starts_with(mark)) return Open(std::string_view(saved).substr(mark.size()), GetKey());
+    if (saved.starts_with(mark))
+        return Unseal(std::string_view(saved).substr(mark.size()), GetKey());
     if (!saved.empty()) Save(user, saved);
     return saved;
 }
@@ -78,13 +85,14 @@ std::string SavedPasswords::Find(const std::string& user) {
 void SavedPasswords::Save(const std::string& user, const std::string& password) {
     const std::string key = GetKey();
     if (key.empty()) return;
+    MakePrivateFile(passwordFile, "");  // unless there is one
     Configurator passwords;
-    passwords.Read(passwordFile);
+    Open(passwords);
     passwords.Set(MakeEntryName(user), Seal(password, key));
 }
 
 void SavedPasswords::Forget(const std::string& user) {
     Configurator passwords;
-    passwords.Read(passwordFile);
+    Open(passwords);
     passwords.Remove(MakeEntryName(user));
 }

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "net/client/wire.h"
+
 namespace {
 
 // The codes of values on the wire, which are not those of archives.
@@ -86,21 +88,6 @@ private:
 };
 
 }  // namespace
-
-std::string WritePayload(PayloadKind kind, std::string_view body) {
-    std::string payload;
-    payload.reserve(payloadHeaderSize + body.size());
-    Append(payload, static_cast<std::int32_t>(payloadHeaderSize));
-    Append(payload, kind);
-    Append(payload, std::int32_t(0));
-    payload += body;
-    return payload;
-}
-
-std::optional<std::string_view> ReadPayload(PayloadKind kind, std::string_view payload) {
-    if (!payload.starts_with(WritePayload(kind, {}))) return {};
-    return payload.substr(payloadHeaderSize);
-}
 
 std::string WriteScriptMessage(const ScriptMessage& message) {
     std::string body;

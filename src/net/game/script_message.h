@@ -7,15 +7,6 @@
 
 #include "script/vexo_var.h"
 
-// What users' games send each other. The service passes it on without looking at it.
-enum class PayloadKind : std::int32_t { File = 0, ScriptMessage = 1 };
-
-constexpr std::size_t payloadHeaderSize = 12;
-
-std::string WritePayload(PayloadKind kind, std::string_view body);
-// The body, when it is a payload of this kind.
-std::optional<std::string_view> ReadPayload(PayloadKind kind, std::string_view payload);
-
 // Runs a script on all agents that listen to a channel in another user's game.
 struct ScriptMessage {
     std::string channel;

@@ -34,6 +34,28 @@ public:
     using BasicException::BasicException;
 };
 
+// The lives of those who travel together, as an export has written them.
+std::vector<CreatureHistory> ReadHistories(const std::string& data) {
+    // No creature comes near this, and a stranger's archive may unpack to any size.
+    constexpr std::size_t mostPlain = 64 << 20;
+    std::istringstream stream(data);
+    VivarionsArchive archive(stream);
+    archive.SetSizeLimit(mostPlain);
+    std::vector<CreatureHistory> histories;
+    for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+        const std::string& moniker = histories.emplace_back().moniker = archive.ReadString();
+        if (moniker.empty() || Genome::FileNameFromMoniker(moniker).empty())
+            throw BrokenExport("No genome can be called '" + moniker + "'");
+    }
+    if (histories.empty()) throw BrokenExport("The creature has no genome");
+    for (CreatureHistory& history : histories) {
+        const std::string moniker = history.moniker;
+        history.Read(archive);
+        history.moniker = moniker;
+    }
+    return histories;
+}
+
 // The chunks of one file. What belongs to a creature is taken from its own file alone: another one
 // might have a chunk of the same name for it.
 class CreatureFile {
@@ -188,20 +210,10 @@ private:
     bool IsFromNetwork() const { return file.path.ends_with(".warp"); }
 
     void ReadLives() {
-        std::istringstream stream(file.Read(chunk + ".glist.creature"));
-        VivarionsArchive archive(stream);
-        archive.SetSizeLimit(mostPlain);
-        for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+        for (CreatureHistory& history : ReadHistories(file.Read(chunk + ".glist.creature"))) {
             Life& life = lives.emplace_back();
-            life.moniker = archive.ReadString();
-            if (life.moniker.empty() || Genome::FileNameFromMoniker(life.moniker).empty()) {
-                throw BrokenExport("No genome can be called '" + life.moniker + "'");
-            }
-        }
-        if (lives.empty()) throw BrokenExport("The creature has no genome");
-        for (Life& life : lives) {
-            life.history.Read(archive);
-            life.history.moniker = life.moniker;
+            life.moniker = history.moniker;
+            life.history = std::move(history);
             DropForeignPhotographs(life);
             if (!file.Find(life.moniker + suffix + ".genetics")) {
                 throw BrokenExport(
@@ -303,9 +315,6 @@ private:
         }
     }
 
-    // No creature comes near this, and a stranger's archive may unpack to any size.
-    static constexpr std::size_t mostPlain = 64 << 20;
-
     const std::string& chunk;
     CreatureFile file;
     std::string suffix;
@@ -338,6 +347,18 @@ ImportResult Import(const std::string& chunk, const std::function<void(CreatureI
 }
 
 }  // namespace
+
+std::vector<CreatureHistory> ReadTravellers(const std::string& path) {
+    try {
+        for (const PrayChunk& chunk : ScanPrayFile(path).value_or(std::vector<PrayChunk>())) {
+            if (chunk.type == "GLST")
+                return ReadHistories(ReadPrayChunk(path, chunk.offset, chunk.name));
+        }
+    } catch (const BasicException&) {
+        // An import will find out what is wrong with it.
+    }
+    return {};
+}
 
 ImportResult TestCreatureImport(const std::string& chunk) {
     return Import(chunk, [](CreatureImport&) {});

@@ -2,8 +2,10 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "agents/agent_handle.h"
+#include "creature/history.h"
 
 // Lets in a creature that an export has written, here or in the world of a stranger. It is the one
 // that left, if this world has no other by its moniker and knows the same past; else it becomes a
@@ -17,3 +19,7 @@ ImportResult TestCreatureImport(const std::string& chunk);
 // Lets it in, still without a place. The file goes last: into the world's porch, from where it
 // comes back if the world isn't saved. Creatures of the network always take it along.
 ImportResult ImportCreature(const std::string& chunk, bool keepFile, AgentHandle& creature);
+
+// The lives of those who are in a file: the creature's, then its unborn child's. Empty when there
+// is no creature in it, or it is damaged.
+std::vector<CreatureHistory> ReadTravellers(const std::string& path);

@@ -43,6 +43,13 @@ void WriteDendrite(std::ostream& out, Tract& tract, std::int32_t dendrite) {
     WriteStates(out, tract.GetStates(), dendrite);
 }
 
+void WriteDendrites(std::ostream& out, Tract& tract) {
+    const auto count = static_cast<std::int32_t>(tract.GetDendrites().size());
+    Write(out, count);
+    for (std::int32_t dendrite = 0; dendrite < count; ++dendrite)
+        WriteDendrite(out, tract, dendrite);
+}
+
 void WriteLobe(std::ostream& out, Lobe& lobe) {
     Write(out, lobe.id, lobe.GetWinner(), lobe.token, lobe.updateTime, lobe.x, lobe.y, lobe.width,
           lobe.height, lobe.red, lobe.green, lobe.blue, lobe.tissue);
@@ -61,10 +68,7 @@ void WriteTract(std::ostream& out, Tract& tract) {
     Write(out, tract.migrates, tract.randomCount);
     tract.initRule.Dump(out);
     tract.updateRule.Dump(out);
-    const auto count = static_cast<std::int32_t>(tract.GetDendrites().size());
-    Write(out, count);
-    for (std::int32_t dendrite = 0; dendrite < count; ++dendrite)
-        WriteDendrite(out, tract, dendrite);
+    WriteDendrites(out, tract);
     Write(out, tract.initAlways);
 }
 
@@ -81,6 +85,17 @@ Lobe& RequireLobe(Brain& brain, std::int32_t number, RunError error) {
 Tract& RequireTract(Brain& brain, std::int32_t number, RunError error) {
     if (!HasPlace(brain.GetTracts(), number)) VEXOMachine::ThrowRunError(error);
     return *brain.GetTracts()[number];
+}
+Lobe& RequireLobeOfNeuron(Brain& brain, std::int32_t number, std::int32_t neuron, RunError error) {
+    Lobe& lobe = RequireLobe(brain, number, error);
+    if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(error);
+    return lobe;
+}
+Tract& RequireTractOfDendrite(Brain& brain, std::int32_t number, std::int32_t dendrite,
+                              RunError error) {
+    Tract& tract = RequireTract(brain, number, error);
+    if (!HasPlace(tract.GetDendrites(), dendrite)) VEXOMachine::ThrowRunError(error);
+    return tract;
 }
 
 Brain& RequireBrain(VEXOMachine& machine) {
@@ -120,8 +135,8 @@ void CreatureHandlers::Command_BRN_SETN(VEXOMachine& machine) {
     const std::int32_t neuron = machine.FetchInteger();
     const std::int32_t state = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    Lobe& lobe = RequireLobe(RequireBrain(machine), number, RunError::CantSetNeuron);
-    if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(RunError::CantSetNeuron);
+    Lobe& lobe =
+        RequireLobeOfNeuron(RequireBrain(machine), number, neuron, RunError::CantSetNeuron);
     SetState(lobe.GetStates(), neuron, state, value, RunError::CantSetNeuron);
 }
 
@@ -134,9 +149,8 @@ void CreatureHandlers::Command_BRN_SETD(VEXOMachine& machine) {
     const std::int32_t dendrite = machine.FetchInteger();
     const std::int32_t weight = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    Tract& tract = RequireTract(RequireBrain(machine), number, RunError::CantSetDendrite);
-    if (!HasPlace(tract.GetDendrites(), dendrite))
-        VEXOMachine::ThrowRunError(RunError::CantSetDendrite);
+    Tract& tract =
+        RequireTractOfDendrite(RequireBrain(machine), number, dendrite, RunError::CantSetDendrite);
     SetState(tract.GetStates(), dendrite, weight, value, RunError::CantSetDendrite);
 }
 
@@ -215,9 +229,7 @@ void CreatureHandlers::Command_BRN_DMPN(VEXOMachine& machine) {
     const std::int32_t neuron = machine.FetchInteger();
     Brain& brain = RequireBrain(machine);
     std::ostream& out = RequireOutput(machine);
-    Lobe& lobe = RequireLobe(brain, number, RunError::NoNeuron);
-    if (!lobe.HasNeuron(neuron)) VEXOMachine::ThrowRunError(RunError::NoNeuron);
-    WriteNeuron(out, lobe, neuron);
+    WriteNeuron(out, RequireLobeOfNeuron(brain, number, neuron, RunError::NoNeuron), neuron);
     out << trailer;
 }
 
@@ -229,8 +241,7 @@ void CreatureHandlers::Command_BRN_DMPD(VEXOMachine& machine) {
     const std::int32_t dendrite = machine.FetchInteger();
     Brain& brain = RequireBrain(machine);
     std::ostream& out = RequireOutput(machine);
-    Tract& tract = RequireTract(brain, number, RunError::NoDendrite);
-    if (!HasPlace(tract.GetDendrites(), dendrite)) VEXOMachine::ThrowRunError(RunError::NoDendrite);
+    Tract& tract = RequireTractOfDendrite(brain, number, dendrite, RunError::NoDendrite);
     WriteDendrite(out, tract, dendrite);
     out << trailer;
 }
@@ -294,10 +305,7 @@ void CreatureHandlers::Command_PLMD(VEXOMachine& machine) {
         const std::vector<Tract*>& tracts = creature.GetBrain().GetTracts();
         std::ofstream out(path, std::ios::binary);
         if (HasPlace(tracts, number)) {
-            const auto count = static_cast<std::int32_t>(tracts[number]->GetDendrites().size());
-            Write(out, count);
-            for (std::int32_t dendrite = 0; dendrite < count; ++dendrite)
-                WriteDendrite(out, *tracts[number], dendrite);
+            WriteDendrites(out, *tracts[number]);
             out << trailer;
         }
         creature.GetBiochemistry().WriteDump(out);

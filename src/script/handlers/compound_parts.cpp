@@ -8,15 +8,6 @@
 
 namespace {
 
-// The operands that all makers begin with.
-struct PartOperands {
-    FilePath gallery;
-    std::int32_t firstImage = 0;
-    std::int32_t imageCount = 0;
-    Vector2 place;
-    std::int32_t plane = 0;
-};
-
 // TARG has to be a compound agent before the operands are read, and may have become another one
 // while they were.
 class NewPart {
@@ -25,15 +16,16 @@ public:
         RequireCompoundTarget(machine);
         number = machine.FetchInteger();
     }
-    PartOperands FetchOperands(bool withImageCount = false) {
-        PartOperands operands;
-        operands.gallery = AgentManager::MakeSpriteFilePath(machine.FetchString());
-        operands.firstImage = machine.FetchInteger();
-        if (withImageCount) operands.imageCount = machine.FetchInteger();
-        operands.place.x = machine.FetchFloat();
-        operands.place.y = machine.FetchFloat();
-        operands.plane = machine.FetchInteger();
-        return operands;
+    // Buttons have an operand for the number of images among these.
+    PartPicture FetchPicture(std::int32_t* imageCount = nullptr) {
+        PartPicture picture;
+        picture.gallery = AgentManager::MakeSpriteFilePath(machine.FetchString());
+        picture.firstImage = machine.FetchInteger();
+        if (imageCount) *imageCount = machine.FetchInteger();
+        picture.place.x = machine.FetchFloat();
+        picture.place.y = machine.FetchFloat();
+        picture.planeOffset = machine.FetchInteger();
+        return picture;
     }
     void Add(std::unique_ptr<CompoundPart> part) {
         if (!RequireCompoundTarget(machine).AddPart(number, std::move(part))) {
@@ -63,21 +55,27 @@ void FetchColour(VEXOMachine& machine, TextStyle& style) {
 
 void AddText(VEXOMachine& machine, bool isColoured) {
     NewPart part(machine);
-    const PartOperands operands = part.FetchOperands();
+    const PartPicture picture = part.FetchPicture();
     const std::int32_t message = machine.FetchInteger();
     TextStyle style{machine.FetchString()};
     if (isColoured) FetchColour(machine, style);
-    part.Add(std::make_unique<UIText>(operands.gallery, operands.firstImage, operands.place,
-                                      operands.plane, style, message));
+    part.Add(std::make_unique<UIText>(picture, style, message));
 }
 
 void AddFixedText(VEXOMachine& machine, bool isColoured) {
     NewPart part(machine);
-    const PartOperands operands = part.FetchOperands();
+    const PartPicture picture = part.FetchPicture();
     TextStyle style{machine.FetchString()};
     if (isColoured) FetchColour(machine, style);
-    part.Add(std::make_unique<UIFixedText>(operands.gallery, operands.firstImage, operands.place,
-                                           operands.plane, style));
+    part.Add(std::make_unique<UIFixedText>(picture, style));
+}
+
+void TurnPart(VEXOMachine& machine, bool CompoundPart::*isTurned) {
+    const std::int32_t number = machine.FetchInteger();
+    const std::int32_t on = machine.FetchInteger();
+    CompoundPart& part = RequirePart(machine, number);
+    part.*isTurned = on != 0;
+    part.TurnWithAgent(part.owner->mirrored, part.owner->flipped);
 }
 
 }  // namespace
@@ -90,11 +88,10 @@ HELP(CompoundHandlers, Command_PAT_DULL) =
     "to the plane of part 0: parts with a higher one are in front.";
 void CompoundHandlers::Command_PAT_DULL(VEXOMachine& machine) {
     NewPart part(machine);
-    const PartOperands operands = part.FetchOperands();
+    const PartPicture picture = part.FetchPicture();
     const std::int32_t imageCount =
         appState.dialect == Dialect::DirectDisplay ? machine.FetchInteger() : 0;
-    part.Add(std::make_unique<CompoundPart>(operands.gallery, operands.firstImage, operands.place,
-                                            operands.plane, imageCount));
+    part.Add(std::make_unique<CompoundPart>(picture, imageCount));
 }
 
 HELP(CompoundHandlers, Command_PAT_BUTT) =
@@ -104,13 +101,13 @@ HELP(CompoundHandlers, Command_PAT_BUTT) =
     "option 0 all of its box can be clicked, with 1 only what can be seen of it.";
 void CompoundHandlers::Command_PAT_BUTT(VEXOMachine& machine) {
     NewPart part(machine);
-    const PartOperands operands = part.FetchOperands(true);
+    std::int32_t imageCount = 0;
+    const PartPicture picture = part.FetchPicture(&imageCount);
     std::vector<std::uint8_t> hover;
     machine.FetchByteString(hover);
     const std::int32_t message = machine.FetchInteger();
     const std::int32_t byPixel = machine.FetchInteger();
-    auto button = std::make_unique<UIButton>(operands.gallery, operands.firstImage, operands.place,
-                                             operands.plane, operands.imageCount);
+    auto button = std::make_unique<UIButton>(picture, imageCount);
     button->messageId = message;
     button->hitOnOpaquePixels = byPixel != 0;
     button->hoverAnimation = std::move(hover);
@@ -154,15 +151,14 @@ HELP(CompoundHandlers, Command_PAT_CMRA) =
     "sees cameraWidth by cameraHeight pixels of the world.  Choose it with @#SCAM@ to move it.";
 void CompoundHandlers::Command_PAT_CMRA(VEXOMachine& machine) {
     NewPart part(machine);
-    const PartOperands operands = part.FetchOperands();
+    const PartPicture picture = part.FetchPicture();
     Point view;
     view.x = machine.FetchInteger();
     view.y = machine.FetchInteger();
     Point camera;
     camera.x = machine.FetchInteger();
     camera.y = machine.FetchInteger();
-    part.Add(std::make_unique<CameraPart>(operands.gallery, operands.firstImage, operands.place,
-                                          operands.plane, view, camera));
+    part.Add(std::make_unique<CameraPart>(picture, view, camera));
 }
 
 HELP(CompoundHandlers, Command_PAT_GRPH) =
@@ -170,10 +166,9 @@ HELP(CompoundHandlers, Command_PAT_GRPH) =
     "with @#GRPL@ and values with @#GRPV@; numValues is how many of them each line shows.";
 void CompoundHandlers::Command_PAT_GRPH(VEXOMachine& machine) {
     NewPart part(machine);
-    const PartOperands operands = part.FetchOperands();
+    const PartPicture picture = part.FetchPicture();
     const std::int32_t count = machine.FetchInteger();
-    part.Add(std::make_unique<UIGraph>(operands.gallery, operands.firstImage, operands.place,
-                                       operands.plane, count));
+    part.Add(std::make_unique<UIGraph>(picture, count));
 }
 
 HELP(CompoundHandlers, Command_PAT_CHAR) =
@@ -181,8 +176,9 @@ HELP(CompoundHandlers, Command_PAT_CHAR) =
     "\"blnk\", at the place of part 0.";
 void CompoundHandlers::Command_PAT_CHAR(VEXOMachine& machine) {
     NewPart part(machine);
-    part.Add(std::make_unique<CompoundPart>(AgentManager::MakeSpriteFilePath("blnk"), 0, Vector2{},
-                                            0, 0));
+    PartPicture picture;
+    picture.gallery = AgentManager::MakeSpriteFilePath("blnk");
+    part.Add(std::make_unique<CompoundPart>(picture));
 }
 
 HELP(CompoundHandlers, Command_PAT_KILL) =
@@ -213,22 +209,14 @@ HELP(CompoundHandlers, Command_PAT_MIRA) =
     "Mirrors one part of the compound agent @#TARG@ left to right (1), or shows it as it is (0).  "
     "If the agent itself is mirrored with @#MIRA@, it is the other way round.";
 void CompoundHandlers::Command_PAT_MIRA(VEXOMachine& machine) {
-    const std::int32_t number = machine.FetchInteger();
-    const std::int32_t on = machine.FetchInteger();
-    CompoundPart& part = RequirePart(machine, number);
-    part.mirrored = on != 0;
-    part.TurnWithAgent(part.owner->mirrored, part.owner->flipped);
+    TurnPart(machine, &CompoundPart::mirrored);
 }
 
 HELP(CompoundHandlers, Command_PAT_FLIP) =
     "Turns one part of the compound agent @#TARG@ upside down (1), or shows it as it is (0).  If "
     "the agent itself is upside down with @#FLIP@, it is the other way round.";
 void CompoundHandlers::Command_PAT_FLIP(VEXOMachine& machine) {
-    const std::int32_t number = machine.FetchInteger();
-    const std::int32_t on = machine.FetchInteger();
-    CompoundPart& part = RequirePart(machine, number);
-    part.flipped = on != 0;
-    part.TurnWithAgent(part.owner->mirrored, part.owner->flipped);
+    TurnPart(machine, &CompoundPart::flipped);
 }
 
 HELP(CompoundHandlers, IntegerRV_PAT_MIRA) =

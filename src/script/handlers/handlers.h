@@ -1,21 +1,17 @@
 #pragma once
 
 // Every word of the language has one row in ../dictionary/*.def and one handler, declared here from
-// that row. To build a handler:
+// that row: name, operand letters (see op_spec.h), family and handler. Help text and handler are
+// defined together, in a file of this folder named after its topic:
 //
-//   1. Find its row: name, operand letters (see op_spec.h), family and handler.
-//   2. Delete its PENDING_ line in pending/ (and the file, when it was the last one there). Where
-//      that line holds a help text, move the text along as it stands.
-//   3. Define help text and handler together, in a file of this folder named after its topic:
+//     #include "script/handlers/handlers.h"
+//     #include "script/vexo_machine.h"
 //
-//          #include "script/handlers/handlers.h"
-//          #include "script/vexo_machine.h"
-//
-//          HELP(AgentHandlers, Command_TICK) =
-//              "Runs the Timer script of @#TARG@ every tick_rate ticks; 0 stops that.";
-//          void AgentHandlers::Command_TICK(VEXOMachine& machine) {
-//              ...
-//          }
+//     HELP(AgentHandlers, Command_TICK) =
+//         "Runs the Timer script of @#TARG@ every tick_rate ticks; 0 stops that.";
+//     void AgentHandlers::Command_TICK(VEXOMachine& machine) {
+//         ...
+//     }
 //
 // There is no other list to keep: the linker asks for whatever is missing or there twice. The help
 // text is HTML and says what an author needs: effect, units, range, default, what fails. "@#NAME@"

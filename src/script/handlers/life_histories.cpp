@@ -1,4 +1,6 @@
+#include "agents/agent_manager.h"
 #include "creature/history.h"
+#include "creature/linguistic_faculty.h"
 #include "foundation/app_state.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
@@ -76,6 +78,10 @@ void HistoryHandlers::Command_HIST_NAME(VEXOMachine& machine) {
     CreatureHistory& history = Histories().GetCreatureHistory(moniker);
     if (history.name == name) return;
     history.name = name;
+    const AgentHandle bearer = AgentManager::Instance().FindCreatureByMoniker(moniker);
+    if (!bearer.IsLive()) return;
+    bearer.GetCreatureReference().GetLinguisticFaculty().SetVocabularyWord(LinguisticFaculty::names,
+                                                                           0, name, false);
 }
 
 HELP(HistoryHandlers, Command_HIST_WIPE) =

@@ -6,6 +6,7 @@
 #include "foundation/strings.h"
 #include "net/game/net_manager.h"
 #include "net/game/saved_passwords.h"
+#include "net/game/warp_files.h"
 #include "pray/export/creature_export.h"
 #include "pray/pray_builder.h"
 #include "pray/pray_manager.h"
@@ -379,5 +380,5 @@ void NetHandlers::StringRV_NET_FROM(VEXOMachine& machine, std::string& result) {
     const PrayManager& files = PrayManager::Instance();
     if (files.CheckChunk(resource) == PrayManager::absent) return;
     const std::string file = files.GetChunkParentFile(resource);
-    if (GetFileExtension(file) == "warp") result = NetManager::ExtractUserFromWarpFileName(file);
+    if (GetFileExtension(file) == "warp") result = ExtractUserFromWarpFileName(file);
 }

@@ -199,7 +199,8 @@ HELP(DisplayHandlers, Command_LINE) =
     "0 to 255 each; 0 0 0 is a pale blue.  Stipple_on and stipple_off are the lengths of dashes "
     "and "
     "of the black between them in pixels, and 0 0 makes a solid line.  When both ends are the same "
-    "place, all lines of the agent are removed.  Only what is in view at that moment is drawn.";
+    "place, all lines of the agent are removed.  A compound agent or vehicle keeps its lines only "
+    "until its next tick.  Only what is in view at that moment is drawn.";
 void DisplayHandlers::Command_LINE(VEXOMachine& machine) {
     machine.RequireTarg();
     std::int32_t numbers[9];

@@ -94,6 +94,7 @@ HELP(GeneralHandlers,
      Command_DELW) = "Deletes a world and everything in its folder.  There is no way back.";
 void GeneralHandlers::Command_DELW(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
+    if (World* const world = World::Current()) world->FinishSave();
     // Any other name would take all worlds along, or the game.
     if (!IsPlainName(name) ||
         !DeleteFolderTree(FilePath(name, DirectoryKind::Worlds).GetLocation())) {
@@ -154,11 +155,12 @@ void GeneralHandlers::StringRV_PSWD(VEXOMachine& machine, std::string& result) {
     const auto index = static_cast<std::size_t>(machine.FetchInteger());
     const std::vector<std::string> worlds = World::ScanWorlds();
     if (index >= worlds.size()) return;
-    const World& current = *World::Current();
+    World& current = *World::Current();
     if (worlds[index] == current.GetName() && !current.password.empty()) {
         result = current.password;
         return;
     }
+    current.FinishSave();
     const std::string folder =
         WithSeparator(FilePath(worlds[index], DirectoryKind::Worlds).GetLocation());
     for (const char* archive : {World::GetWorldArchiveName(), World::olderArchiveName}) {

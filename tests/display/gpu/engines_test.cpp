@@ -394,14 +394,18 @@ TEST_F(GPUScenes, GoOnWhateverHappensToTheWindow) {
 
     Engine().MarkDeviceLost();
     Engine().PollDeviceRecovery();
-    EXPECT_NE(RenderWindow().At(1, 1), 0u);
+    EXPECT_TRUE(Engine().CanRender());
     // A device that goes again at once isn't tried at once again.
     Engine().MarkDeviceLost();
     Engine().PollDeviceRecovery();
     EXPECT_FALSE(Engine().CanRender());
     Camera().Render(0, false, true);
-    SDL_Delay(1000);
-    Engine().PollDeviceRecovery();
-    EXPECT_EQ(RenderWindow().width, 500);
+    for (int i = 0; i < 1000 && !Engine().CanRender(); ++i) {
+        SDL_Delay(10);
+        Engine().PollDeviceRecovery();
+    }
+    const Picture drawn = RenderWindow();
+    EXPECT_EQ(drawn.width, 500);
+    EXPECT_NE(drawn.At(1, 1), 0u);
     stage.clear();
 }

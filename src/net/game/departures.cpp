@@ -1,0 +1,96 @@
+#include "net/game/departures.h"
+
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "agents/agent_manager.h"
+#include "creature/history.h"
+#include "foundation/directory_manager.h"
+#include "foundation/log.h"
+#include "net/game/warp_files.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "pray/export/creature_import.h"
+#include "world/world.h"
+
+namespace {
+
+constexpr const char* sentExtension = ".sent";
+
+using Travellers = std::vector<CreatureHistory>;
+
+// Of all users of this game: the saved world may know another one than the present.
+void ForAllFiles(const std::string& folder, const std::string& extension,
+                 const std::function<void(const std::string&, const Travellers&)>& visit) {
+    const std::string users = DirectoryManager::GetDirectory(
+        DirectoryKind::Users, DirectoryManager::GetMainAuxiliary(), false);
+    std::vector<FolderEntry> names;
+    ListFolder(users, "*", names);
+    for (const FolderEntry& user : names) {
+        const std::string place = users + user.name + "/" + folder + "/";
+        std::vector<FolderEntry> files;
+        if (user.isFolder) ListFolder(place, "*" + extension, files);
+        for (const FolderEntry& file : files) {
+            const Travellers travellers = ReadTravellers(place + file.name);
+            if (!travellers.empty()) visit(place + file.name, travellers);
+        }
+    }
+}
+
+// A life only ever gets longer, wherever it goes on.
+bool IsOlder(const CreatureHistory& one, const CreatureHistory& other) {
+    return one.events.size() < other.events.size();
+}
+
+bool HasLeftThisWorld(const CreatureHistory& history) {
+    const World& world = *World::Current();
+    const LifeEvent& departure = history.events.back();
+    return departure.worldName == world.GetName() && departure.worldUID == world.uniqueIdentifier;
+}
+
+// False when the world knows that the creature has left, or that it has come back.
+bool TakeOut(const Travellers& travellers) {
+    HistoryStore& histories = World::Current()->GetHistories();
+    const std::string& moniker = travellers.front().moniker;
+    const AgentHandle creature = AgentManager::Instance().FindCreatureByMoniker(moniker);
+    if (!creature.IsLive() || !IsOlder(histories.GetCreatureHistory(moniker), travellers.front()))
+        return false;
+    AgentManager::Instance().KillAgent(creature);
+    for (const CreatureHistory& history : travellers)
+        histories.GetCreatureHistory(history.moniker) = history;
+    FlightRecorder::Log(FlightRecorder::Network, "dodurovid: %s has left since the world was saved",
+                        moniker.c_str());
+    return true;
+}
+
+}  // namespace
+
+void TakeOutWhoHasLeft() {
+    std::map<std::string, Travellers> departures;  // the last ones, by moniker
+    std::map<std::string, std::string> sent;       // monikers, by file
+    for (const char* extension : {warpExtension, sentExtension}) {
+        ForAllFiles("Warp Out", extension, [&](const std::string& path, const Travellers& all) {
+            const CreatureHistory& leader = all.front();
+            if (leader.events.empty() || !HasLeftThisWorld(leader)) return;
+            Travellers& last = departures[leader.moniker];
+            if (last.empty() || IsOlder(last.front(), leader)) last = all;
+            if (extension == sentExtension) sent[path] = leader.moniker;
+        });
+    }
+    if (departures.empty()) return;
+    // One that came, was let in and left again before a save has come back from the porch.
+    ForAllFiles("Warp In", warpExtension, [&](const std::string& path, const Travellers& all) {
+        const auto last = departures.find(all.front().moniker);
+        if (last != departures.end() && IsOlder(all.front(), last->second.front()))
+            DeleteOneFile(path);
+    });
+    std::erase_if(departures, [](const auto& departure) { return !TakeOut(departure.second); });
+    for (const auto& [path, moniker] : sent)
+        if (!departures.contains(moniker)) DeleteOneFile(path);
+}
+
+bool PutAwaySentFile(const std::string& path) {
+    if (ReadTravellers(path).empty()) return DeleteOneFile(path);
+    return RenameDurably(path, path.substr(0, path.rfind('.')) + sentExtension);
+}

@@ -1,0 +1,23 @@
+#include "net/game/warp_files.h"
+
+#include <atomic>
+#include <ctime>
+
+#include "platform/paths.h"
+
+std::string MakeWarpFileName(const std::string& folder, UserId user) {
+    static std::atomic<int> counter = 0;
+    const std::string start = folder + std::to_string(std::time(nullptr)) + "T";
+    std::string path;
+    do {
+        path = start + std::to_string(++counter) + "-" + FormatUserId(user) + warpExtension;
+    } while (PathExists(path));
+    return path;
+}
+
+std::string ExtractUserFromWarpFileName(const std::string& name) {
+    const std::size_t dash = name.rfind('-');
+    const std::size_t dot = name.rfind('.');
+    if (dash == name.npos || dot == name.npos || dot < dash) return "";
+    return name.substr(dash + 1, dot - dash - 1);
+}

@@ -1,0 +1,99 @@
+#include "net/game/warp_inbox.h"
+
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "foundation/log.h"
+#include "foundation/md5.h"
+#include "net/game/warp_files.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr const char* unfinished = ".tmp";
+
+// A line that was abandoned may still bring something while the next one is opened.
+std::mutex storing;
+
+// A creature's file begins with the lives of those who travel in it. No two journeys of a creature
+// give the same file, since its life tells of each.
+bool IsCreature(std::string_view content) {
+    return content.starts_with("PRAYGLST");
+}
+
+std::string MakeLine(std::string_view content) {
+    Md5 digest;
+    digest.Add(content.data(), content.size());
+    std::string line;
+    for (const std::uint32_t word : digest.Finish())
+        line += std::to_string(word) + " ";
+    return line + "\n";
+}
+
+}  // namespace
+
+WarpInbox::WarpInbox(const std::string& folder) : folder(folder), list(folder + "received.txt") {
+    const std::lock_guard guard(storing);
+    LetIn();
+}
+
+bool WarpInbox::ReadList(std::string& lines) const {
+    return ReadWholeFile(list, lines) || !FileExists(list);
+}
+
+// A creature is written under another name, then enters the list, and then gets its own name. So a
+// crash leaves it either not in the list, and then it will be sent again, or whole.
+bool WarpInbox::LetIn() const {
+    std::vector<FolderEntry> entries;
+    ListFolder(folder, std::string("*") + warpExtension + unfinished, entries);
+    std::string lines;
+    if (!ReadList(lines)) return false;
+    bool done = true;
+    for (const FolderEntry& entry : entries) {
+        const std::string path = folder + entry.name;
+        std::string content;
+        if (!ReadWholeFile(path, content)) {
+            done = false;
+        } else if (lines.find(MakeLine(content)) == lines.npos) {
+            DeleteOneFile(path);
+        } else if (!RenameDurably(path, path.substr(0, path.rfind(unfinished)))) {
+            done = false;
+        }
+    }
+    return done;
+}
+
+void WarpInbox::TakeOver(const std::string& other) const {
+    if (other == folder) return;
+    std::vector<FolderEntry> entries;
+    ListFolder(other, std::string("*") + warpExtension, entries);
+    for (const FolderEntry& entry : entries)
+        RenameDurably(other + entry.name, folder + entry.name);
+}
+
+bool WarpInbox::StoreCreature(const std::string& path, std::string_view content) const {
+    std::string lines;
+    if (!ReadList(lines)) return false;
+    const std::string line = MakeLine(content);
+    const bool isNew = lines.find(line) == lines.npos;
+    if (isNew && !(ReplaceFile(path + unfinished, content) && AppendToFile(list, line)))
+        return false;
+    return LetIn();
+}
+
+bool WarpInbox::Store(UserId sender, std::string_view content) {
+    const std::lock_guard guard(storing);
+    const std::string path = MakeWarpFileName(folder, sender);
+    const bool stored =
+        IsCreature(content) ? StoreCreature(path, content) : ReplaceFile(path, content);
+    // Once for each time that the disk gets full, not whenever it is tried.
+    if (!stored && !std::exchange(failing, true)) {
+        FlightRecorder::Log(FlightRecorder::Network,
+                            "dodurovid: [TRELLAN] NetManager: Writing %s.tmp failed!",
+                            path.c_str());
+    }
+    if (stored) failing = false;
+    return stored;
+}

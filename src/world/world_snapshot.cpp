@@ -1,0 +1,56 @@
+#include "world/world_snapshot.h"
+
+#include <cerrno>
+#include <fstream>
+
+#include "foundation/archive_content.h"
+#include "foundation/exception.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "world/world.h"
+
+void WorldSnapshot::Store() const {
+    const std::string temporary = folder + archiveName + ".tmp";
+    try {
+        WriteArchive(temporary);
+        // It must not outlast them in a power cut.
+        for (const std::string& file : createdFiles)
+            FlushToDisk(file);
+        InstallArchive(temporary);
+    } catch (const std::exception& exception) {
+        std::string text = exception.what();
+        if (IsDiskFull(folder)) text += "\n\nThe disk is full. Make room on it, then save again.";
+        DeleteOneFile(temporary);
+        throw BasicException(text);
+    }
+}
+
+void WorldSnapshot::WriteArchive(const std::string& path) const {
+    std::ofstream stream(ResolvePath(path), std::ios::binary);
+    if (!stream)
+        throw BasicException(
+            World::FormatFileError("Could not create temporary world archive", path));
+    content->Pack(stream);
+    stream.close();
+    if (!stream || !FlushToDisk(path))
+        throw BasicException(
+            World::FormatFileError("Could not close temporary world archive", path));
+}
+
+// The complete new archive stands beside the live one. The loaded archive is kept as the backup
+// first; the live name is never without an archive.
+void WorldSnapshot::InstallArchive(const std::string& temporary) const {
+    const std::string live = folder + archiveName;
+    const std::string older = folder + World::olderArchiveName;
+    const auto fail = [](const char* message, const std::string& path) {
+        throw BasicException(
+            World::FormatFileError(message, path, "system error " + std::to_string(errno)));
+    };
+    const std::string loaded = FileExists(live) ? live : older;
+    const std::string backup = live + ".bak";
+    // Somebody may have removed the archive meanwhile. That must not keep the world from the disk.
+    if (keepLoaded && FileExists(loaded) && !KeepUnderSecondName(loaded, backup))
+        fail("Could not update world backup", backup);
+    if (!RenameDurably(temporary, live)) fail("Could not install new world archive", live);
+    if (keepLoaded && loaded == older) DeleteOneFile(older);
+}

@@ -1,0 +1,125 @@
+// What the player does to the creatures of the starter game, with the mouse and the keyboard.
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "display/input_event_queue.h"
+#include "support/own_process.h"
+#include "support/starter_world.h"
+
+namespace {
+
+using Queue = InputEventQueue;
+
+constexpr int second = 20;
+
+class Player : public StarterWorld {
+public:
+    // The first one hatches when the player clicks on the board.
+    Player() : StarterWorld(1) {
+        Wait(second);
+        // Without a window all that floats lies in the middle, and this above the meadow.
+        Ask("rtar 2 1 12 flto 0 -500");
+        Point(Find("rtar 2 1 10", .5f, .5f));
+        Click(Queue::left);
+        EXPECT_TRUE(WaitUntil("totl 4 1 0 eq 1", 20 * second));
+    }
+
+    static void Wait(int ticks) {
+        for (; ticks > 0; --ticks) {
+            Tick();
+            inputEventQueue.EndTick();
+        }
+    }
+    static bool WaitUntil(const std::string& condition, int ticks,
+                          const std::string& target = "rtar 4 1 0 ") {
+        for (; ticks > 0; --ticks) {
+            if (Ask(target + "doif " + condition + " outv 1 endi") == "1") return true;
+            Wait(1);
+        }
+        return false;
+    }
+    // A spot in the box around an agent, as the view has it.
+    static Vector2 Find(const std::string& target, float right, float down) {
+        std::istringstream box(Ask(target +
+                                   " setv va00 wndw divv va00 -2 addv va00 cmrx setv va01 wndh "
+                                   "divv va01 -2 addv va01 cmry outv posl outs \" \" outv post "
+                                   "outs \" \" outv wdth outs \" \" outv hght outs \" \" outv va00 "
+                                   "outs \" \" outv va01"));
+        float x = 0, y = 0, width = 0, height = 0, left = 0, top = 0;
+        box >> x >> y >> width >> height >> left >> top;
+        EXPECT_TRUE(box) << target;
+        return {x + right * width - left, y + down * height - top};
+    }
+    static void Point(Vector2 place) {
+        inputEventQueue.SetMousePosition(place);
+        Wait(4);
+    }
+    static void Click(Queue::Button button) {
+        const Vector2 place = inputEventQueue.GetMousePosition();
+        inputEventQueue.Add({Queue::buttonDown, int(place.x), int(place.y), button});
+        Wait(2);
+    }
+    static void PointAtMirl(float down) { Point(Find("rtar 4 1 0", .5f, down)); }
+    static void Write(const std::string& text) {
+        for (const char c : text + "\r")
+            inputEventQueue.Add({Queue::character, c});
+        Wait(1);
+    }
+};
+
+}  // namespace
+
+TEST(Player, StrokesSlapsAndLeadsAMirl) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.PointAtMirl(.5f);
+        EXPECT_TRUE(player.WaitUntil("iitt eq pntr", 5 * second)) << "it looks back";
+        // Each feeling that rises from it has its image.
+        for (const auto& [down, feeling] : {std::pair{.1f, "0"}, {.5f, "0"}, {.85f, "1"}}) {
+            player.Wait(2 * second);
+            player.PointAtMirl(down);
+            player.Click(Queue::left);
+            player.Wait(2);
+            EXPECT_EQ(feeling, player.Ask("rtar 2 1 17 outv pose")) << down;
+        }
+        EXPECT_TRUE(player.WaitUntil("driv 0 gt 0.3", 2 * second)) << "that hurt";
+
+        player.PointAtMirl(.5f);
+        player.Click(Queue::right);
+        const int before = std::stoi(player.Ask("rtar 4 1 0 outv ftoi posx"));
+        player.Point(inputEventQueue.GetMousePosition() + Vector2{-300, 0});
+        player.Wait(2 * second);
+        EXPECT_GT(before - 100, std::stoi(player.Ask("rtar 4 1 0 outv ftoi posx")));
+        player.Click(Queue::right);
+        EXPECT_EQ("1", player.Ask("doif hhld eq null outv 1 endi"));
+        EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
+
+TEST(Player, NamesAMirlAndTalksToIt) {
+    InProcessOfItsOwn([] {
+        Player player;
+        const std::string bubble = "rtar 2 1 13 doif targ eq null stop endi part 1 ";
+        player.PointAtMirl(.5f);
+        ASSERT_TRUE(player.WaitUntil("show eq 1", second, "rtar 2 1 14 "));
+        player.Point(player.Find("rtar 2 1 14", .5f, .5f));
+        player.Click(Queue::left);
+        player.Write("Molly");
+        EXPECT_EQ("Molly", player.Ask("rtar 4 1 0 outs hist name gtos 0"));
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"molly\"", 5 * second, bubble));
+
+        // Now the keyboard is for talking again.
+        player.Write("come");
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"coco\"", 5 * second, bubble));
+        player.Point(player.Find("rtar 4 1 0", 3, .5f));
+        player.Write("molly come");
+        EXPECT_TRUE(player.WaitUntil("decn eq 4 and iitt eq pntr", 5 * second));
+
+        player.Ask("rtar 4 1 0 aslp 1");
+        player.Write("Molly");
+        EXPECT_EQ("0", player.Ask("rtar 4 1 0 outv aslp"));
+        EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
