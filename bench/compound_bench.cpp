@@ -70,7 +70,7 @@ void CompoundAgentsTick(benchmark::State& state) {
         for (int part = 0; part < partsEach; ++part) {
             if (part > 0) {
                 agent.AddPart(part,
-                              std::make_unique<CompoundPart>(Stage::Tile(), 0, Vector2{}, 1, 0));
+                              std::make_unique<CompoundPart>(PartPicture{Stage::Tile(), 0, {}, 1}));
             }
             if (state.range(0)) agent.SetAnimation(frames, part);
         }
@@ -84,7 +84,7 @@ void ButtonsUnderTheHand(benchmark::State& state) {
     auto& panel = stage.Add<CompoundAgent>(0);
     for (int i = 1; i <= state.range(0); ++i) {
         const Vector2 place{static_cast<float>(i % 20 * 25), static_cast<float>(i / 20 * 15)};
-        auto button = std::make_unique<UIButton>(Stage::Tile(), 0, place, 1, 0);
+        auto button = std::make_unique<UIButton>(PartPicture{Stage::Tile(), 0, place, 1}, 0);
         button->hoverAnimation = {1, 2, 255};
         panel.AddPart(i, std::move(button));
     }
@@ -118,11 +118,14 @@ void TextLaidOut(benchmark::State& state) {
     state.counters["pages"] = static_cast<double>(layout.pages.size());
 }
 
+PartPicture PagePicture() {
+    return {AgentManager::MakeSpriteFilePath("page"), 0, {}, 1};
+}
+
 void TextMoved(benchmark::State& state) {
     Stage stage;
     auto& agent = stage.Add<CompoundAgent>(0);
-    auto part = std::make_unique<UIFixedText>(AgentManager::MakeSpriteFilePath("page"), 0,
-                                              Vector2{}, 1, TextStyle{"font"});
+    auto part = std::make_unique<UIFixedText>(PagePicture(), TextStyle{"font"});
     UIFixedText& text = *part;
     agent.AddPart(1, std::move(part));
     text.SetText(MakePage());
@@ -135,7 +138,7 @@ void TextMoved(benchmark::State& state) {
 
 void TextDrawn(benchmark::State& state) {
     Stage stage;
-    UIFixedText text(AgentManager::MakeSpriteFilePath("page"), 0, {}, 1, TextStyle{"font"});
+    UIFixedText text(PagePicture(), TextStyle{"font"});
     text.SetText(MakePage());
     for (auto _ : state)
         text.Draw();

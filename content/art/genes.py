@@ -1,10 +1,10 @@
 """How genes are written. `breed` says which ones the creatures have."""
 
 import collections
-import pathlib
 import re
 
-GAME = pathlib.Path(__file__).resolve().parent.parent / "starter"
+from game import GAME
+
 MUTABLE, MALE, FEMALE = 1, 8, 16
 NOTHING = 255  # where a stimulus or a face names something and needs nothing
 

@@ -21,15 +21,13 @@ these pictures follow:
 import concurrent.futures
 import itertools
 import math
-import pathlib
 import struct
 import subprocess
 import sys
 
 sys.dont_write_bytecode = True
+from game import GAME
 from runs import row_runs
-
-GAME = pathlib.Path(__file__).resolve().parent.parent / "starter"
 
 # --- The description: all that a new age or breed needs ---
 

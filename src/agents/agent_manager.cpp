@@ -372,11 +372,12 @@ Agent* AgentWalk::Next() {
     // A large world doesn't fit into the cache: the agents of the next turns are asked for now.
     constexpr std::size_t ahead = 12;
     while (place > 0) {
-        if (place > ahead && (!onlyAwake || manager.awake.Contains(place - ahead))) {
-            const auto* next =
-                reinterpret_cast<const char*>(manager.agents[place - ahead].GetIdentity());
+        const bool isWanted =
+            place > ahead && (!onlyAwake || manager.awake.Contains(place - ahead));
+        if (const HandledAgent* later =
+                isWanted ? manager.agents[place - ahead].GetIdentity() : nullptr) {
             for (int line = 0; line < 3; ++line)
-                __builtin_prefetch(next + 64 * line, 1);
+                __builtin_prefetch(reinterpret_cast<const char*>(later) + 64 * line, 1);
         }
         place = onlyAwake ? manager.awake.FindBelow(place) : place - 1;
         if (place == SlotSet::none) break;

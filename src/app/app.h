@@ -30,6 +30,9 @@ public:
     // The world. The first is false when neither the archive nor its backup can be loaded.
     static bool DoLoadWorld(const std::string& name);
     static void SaveWorld();
+    // Whether somebody wants to find the world again: not the one that games start with, as long as
+    // no script has ever saved it.
+    static bool IsWorldToStay();
     static void CloseWorld();
 
     static void ShutDown();

@@ -86,21 +86,26 @@ void MainLoop::Run() {
 
 // Whoever logs out or presses Ctrl+C wants to find the world as it was. So the scripts of the game
 // learn of it as if the window was closed, and have a moment to save, and a few ticks in a world
-// where one takes longer. A second request ends that, but not a save that they have asked for.
+// where one takes longer. When they do nothing about it, the world is saved without them. A second
+// request ends that, but not a save that they have asked for.
 bool MainLoop::MustEnd() {
     constexpr std::uint64_t patience = 1000 * millisecond;
     constexpr std::uint32_t fewestTicks = 5;
     if (endRequests == 0) return false;
+    const std::uint64_t now = SDL_GetTicksNS();
     if (endTime == 0) {
-        endTime = SDL_GetTicksNS() + patience;
+        endTime = now + patience;
         endTick = appState.tickCount + fewestTicks;
         SDL_Event event{};
         event.type = SDL_EVENT_QUIT;
         HandleEvent(event);
     }
-    const bool isOver = SDL_GetTicksNS() >= endTime && appState.tickCount >= endTick;
+    // A system that logs its user out may ask in several ways at once.
+    constexpr std::uint64_t atOnce = 300 * millisecond;
+    if (now < endTime - patience + atOnce) endRequests = 1;
+    const bool isOver = now >= endTime && appState.tickCount >= endTick;
     if (endRequests == 1 && !isOver && !appState.worldFailed) return false;
-    if (appState.saveRequested) App::SaveWorld();
+    if (appState.saveRequested || (isOver && App::IsWorldToStay())) App::SaveWorld();
     return true;
 }
 

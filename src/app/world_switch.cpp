@@ -3,6 +3,7 @@
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "platform/paths.h"
 #include "pray/pray_manager.h"
 #include "world/world.h"
 
@@ -56,6 +57,14 @@ bool App::DoLoadWorld(const std::string& name) {
 
 void App::SaveWorld() {
     if (World* const world = World::Current()) world->BeginSave();
+}
+
+bool App::IsWorldToStay() {
+    const World* const world = World::Current();
+    if (!world || appState.worldFailed) return false;
+    const std::string folder = FilePath(world->GetName(), DirectoryKind::Worlds).GetLocation();
+    return world->GetName() != "Startup" ||
+           FileExists(WithSeparator(folder) + World::GetWorldArchiveName());
 }
 
 void App::CloseWorld() {

@@ -50,7 +50,8 @@ protected:
     // What every faculty's Describe begins with.
     template <class Record>
     void DescribeFaculty(Record& record) {
-        if (record.Version() < 15) record.Archive().ReadObject();  // the creature
+        // The creature, which was read before.
+        if (record.Version() < 15) record.Archive().template ReadOthersObject<PersistentObject>();
         record.Since(39).Int(enabled);
     }
 

@@ -135,27 +135,18 @@ public:
     // Refuses an object of another class, which only a damaged or forged stream holds.
     template <class T>
     T* ReadObject() {
+        const std::size_t first = objects.size();
         PersistentObject* object = ReadObject();
         if (!object) return nullptr;
         if (T* typed = dynamic_cast<T*>(object)) return typed;
+        if (objects.size() > first) AwaitOwner(object);
         ThrowWrongClass(*object);
-    }
-    // For an object that goes with the last of its holders, of whom the reader is one.
-    template <class T>
-    T* ReadSharedObject() {
-        const std::size_t first = objects.size();
-        try {
-            return ReadObject<T>();
-        } catch (...) {
-            if (objects.size() > first) AwaitOwner(objects[first]);
-            throw;
-        }
     }
     // For an object that has an owner elsewhere, who may come later.
     template <class T>
     T* ReadOthersObject() {
         const std::size_t first = objects.size();
-        T* object = ReadSharedObject<T>();
+        T* object = ReadObject<T>();
         if (objects.size() > first) AwaitOwner(object);
         return object;
     }

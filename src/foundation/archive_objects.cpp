@@ -128,15 +128,20 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
     if (exportMode != ExportMode::Off && object->IsExportable() && ++exportCount == 1) {
         exportRoot = object;
     }
-    objectIds.Add(object, static_cast<std::int32_t>(objects.size()));
+    const std::size_t id = objects.size();
+    objectIds.Add(object, static_cast<std::int32_t>(id));
     objects.push_back(object);
-
-    if (ReadString() != startMarker) throw Exception("CRA0007: object start marker mismatch");
-    object->Read(*this);
-    const std::string marker = ReadString();
-    if (marker != endMarker) {
-        throw Exception("CRA0008: object end marker mismatch (class '" + className + "', got '" +
-                        marker + "')");
+    try {
+        if (ReadString() != startMarker) throw Exception("CRA0007: object start marker mismatch");
+        object->Read(*this);
+        const std::string marker = ReadString();
+        if (marker != endMarker) {
+            throw Exception("CRA0008: object end marker mismatch (class '" + className +
+                            "', got '" + marker + "')");
+        }
+    } catch (...) {
+        AwaitOwner(objects[id]);  // null when it is gone already
+        throw;
     }
     return object;
 }

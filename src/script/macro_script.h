@@ -78,7 +78,7 @@ public:
     friend bool operator==(const ScriptHandle& a, const ScriptHandle& b) = default;
 
     void Write(VivarionsArchive& archive) const { archive.WriteObject(script); }
-    void Read(VivarionsArchive& archive) { *this = archive.ReadSharedObject<MacroScript>(); }
+    void Read(VivarionsArchive& archive) { *this = archive.ReadObject<MacroScript>(); }
 
 private:
     MacroScript* script = nullptr;

@@ -40,7 +40,11 @@ TEST(WorldLife, GoesOnWhereItWasSaved) {
     game.End(0);
     game.Enter();
     EXPECT_EQ(7, game.GetCount());
-    game.End(SIGTERM);
+    // Nothing in this game does anything when it is told to end.
+    game.Ask("setv game \"count\" 9");
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+    game.Enter();
+    EXPECT_EQ(9, game.GetCount());
 }
 
 TEST(WorldLife, ComesBackToADiskThatLostIt) {

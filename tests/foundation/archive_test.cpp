@@ -294,6 +294,21 @@ TEST(Archive, RefusesAnObjectOfAnotherClass) {
     EXPECT_NE("", ErrorOf([&] { archive.ReadObject<Node>(); }));
 }
 
+// A node has a stone for its next one: both are left for whoever clears up.
+TEST(Archive, HandsOverWhatAFailedReadHasMade) {
+    const std::string start = Int(4) + "OBST";
+    std::istringstream in(Deflate(Int(66) + Int(0) + Int(0) + Int(4) + "Node" + start + Int(1) +
+                                  Int(0) + Int(0) + Int(1) + Int(1) + Int(5) + "Stone" + start +
+                                  Int(4) + "OBEN"));
+    VivarionsArchive archive(in);
+    EXPECT_EQ("Unexpected object of class 'Stone' in the archive",
+              ErrorOf([&] { archive.ReadObject<Node>(); }));
+    const auto left = archive.TakeOwnerlessObjects();
+    EXPECT_EQ(2u, left.size());
+    for (PersistentObject* object : left)
+        delete object;
+}
+
 TEST(Archive, ReportsAFullDisk) {
     std::ostringstream out;
     VivarionsArchive archive(out, 66);

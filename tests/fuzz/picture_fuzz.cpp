@@ -28,7 +28,7 @@ namespace {
 
 constexpr std::int64_t LargestArea = 1 << 16;
 
-void Use(Gallery& gallery) {
+void Use(const Gallery& gallery) {
     TintManager tint;
     tint.BuildTintTable(255, 20, 128, 3, 200);
     for (std::uint32_t i = 0; i < gallery.GetCount(); ++i) {

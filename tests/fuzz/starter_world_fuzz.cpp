@@ -1,48 +1,21 @@
-#include <SDL3/SDL.h>
-#include <unistd.h>
-
-#include <clocale>
 #include <cstdint>
-#include <cstdlib>
 #include <cstring>
-#include <optional>
-#include <sstream>
-#include <string>
 #include <vector>
 
-#include "agents/agent_manager.h"
-#include "app/app.h"
-#include "app/config_start.h"
-#include "foundation/archive.h"
-#include "foundation/directory_manager.h"
-#include "support/opened_archive.h"
-#include "world/world.h"
+#include "fuzz/started_game.h"
 
-// Damages the saved world of the starter game, lets it go on, saves it and loads it again. Run it
-// in a copy of the game's folder, with SDL_VIDEO_DRIVER=dummy. Each five bytes are a place and a
-// value.
+// Damages the saved world of the starter game, lets it go on, saves it and loads it again. Each
+// five bytes are a place and a value.
 
 namespace {
 
-std::optional<OpenedArchive> saved;
+const StartedGame* game = nullptr;
 std::vector<std::uint32_t> places;
 
 bool GoOn(std::string& bytes) {
     World world;
-    world.SetName("Startup");
-    std::istringstream stream(bytes);
-    VivarionsArchive archive(stream);
-    try {
-        if (!world.Read(archive, int(bytes.size()))) return false;
-    } catch (const std::exception&) {
-        AgentManager::Instance().DiscardReadAgents(archive);
-        return false;
-    }
-    for (int tick = 0; tick < 4; ++tick) {
-        AgentManager::Instance().Update();
-        world.DeliverMessages();
-        world.AdvanceTime();
-    }
+    if (!game->Restore(world, bytes)) return false;
+    game->Tick(4);
     std::ostringstream again;
     VivarionsArchive writer(again, VivarionsArchive::currentVersion);
     if (!world.Write(writer)) return false;
@@ -54,22 +27,10 @@ bool GoOn(std::string& bytes) {
 }  // namespace
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
-    std::setlocale(LC_NUMERIC, "C");
-    if (!InitInstance() || !DirectoryManager::ReadFromConfigurationFiles() ||
-        !App::InitLocalisation() || !SDL_Init(SDL_INIT_VIDEO) || !App::Init()) {
-        std::abort();
-    }
-    for (int tick = 0; tick < 30; ++tick)
-        App::UpdateApp();
-    VivarionsArchive::SetCompressionLevel(0);
-    std::ostringstream stream;
-    VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
-    World::Current()->Write(archive);
-    archive.Finish();
-    saved.emplace(stream.str());
-    App::CloseWorld();
+    static const StartedGame started;
+    game = &started;
     // Most of it are rates of the rooms, which repeat themselves every few bytes.
-    const std::string& values = saved->values;
+    const std::string& values = started.saved->values;
     for (std::uint32_t i = OpenedArchive::versionSize; i + 40 < values.size(); ++i) {
         if (std::memcmp(&values[i], &values[i + 16], 24) != 0) places.push_back(i);
     }
@@ -80,7 +41,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     constexpr std::int32_t numbers[] = {
         -1,      0,       1,  2,   0x7fffffff, INT32_MIN,  0x7fc00000, 0x7f800000,
         0x10000, 1000000, -2, 100, 255,        0x3f800000, 4,          5};
-    OpenedArchive damaged = *saved;
+    OpenedArchive damaged = *game->saved;
     for (std::size_t i = 0; i + 4 < size; i += 5) {
         const std::uint32_t choice = data[i] << 16 | data[i + 1] << 8 | data[i + 2];
         char* const place = &damaged.values[places[choice % places.size()]];
