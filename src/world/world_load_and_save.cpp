@@ -191,7 +191,6 @@ bool World::BeginSave() {
         ShowErrorMessage(exception.what(), saveContext);
         return GiveUpSave();
     }
-    ++savesBegun;
     return true;
 }
 
@@ -223,7 +222,6 @@ bool World::FinishSave() {
         return GiveUpSave();
     }
     backupPending = false;
-    lastSave = savesBegun;
     return true;
 }
 
