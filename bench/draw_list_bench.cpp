@@ -3,7 +3,6 @@
 #include <SDL3/SDL.h>
 #include <benchmark/benchmark.h>
 
-#include <memory>
 #include <random>
 #include <vector>
 

@@ -1,5 +1,5 @@
-// Worlds on the disk: how long the game stands still for a save, how long the disk takes after it,
-// and how long a load takes.
+// A game on the disk: how long its world stands still for a save, how long the disk takes after
+// that, how long a load takes, and how long an agent that looks for its picture.
 
 #include <benchmark/benchmark.h>
 
@@ -49,7 +49,7 @@ public:
         MainCamera::Destroy();
     }
 
-    GameFolder game;
+    GameFolder game{"\"Main Directory\" .\n", "SplitDirectory 0\n\"Default Background\" \"\"\n"};
 };
 
 template <class Step>
@@ -93,8 +93,15 @@ void LoadFromDisk(benchmark::State& state) {
     }
 }
 
+void SimpleAgentsMade(benchmark::State& state) {
+    GameOnDisk game(1000);  // so that the picture stays in memory
+    for (auto _ : state)
+        RunRequest("execute\nreps 1000 new: simp 2 1 1 \"kind1\" 12 0 100 kill targ repe");
+}
+
 }  // namespace
 
+BENCHMARK(SimpleAgentsMade)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SaveStandsStill)->Arg(10000)->Arg(100000)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(SaveUntilOnDisk)->Arg(10000)->Arg(100000)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(WriteToDiskAlone)

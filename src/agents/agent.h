@@ -288,7 +288,6 @@ public:
     virtual Vector2 GetPickupPoint(std::int32_t pose, bool relative) const;
     virtual Vector2 GetHandlePoint(std::int32_t pose) const;
     // One entry for each image; (-1, -1) where scripts set none.
-    void InitImageTables();
     void ResizeImageTables();
 
     static constexpr Vector2 unsetPoint{-1, -1};

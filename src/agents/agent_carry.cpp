@@ -1,7 +1,6 @@
 // Taking, holding and letting go. Every event here may end any of the agents that take part.
 
 #include <algorithm>
-#include <cmath>
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
@@ -259,10 +258,6 @@ std::optional<Vector2> Agent::FindImagePoint(const std::vector<Vector2>& points,
     const auto place = static_cast<std::size_t>(pose == -1 ? shown->GetPose() : pose);
     if (place >= points.size() || points[place] == unsetPoint) return std::nullopt;
     return points[place];
-}
-
-void Agent::InitImageTables() {
-    ResizeImageTables();
 }
 
 void Agent::ResizeImageTables() {

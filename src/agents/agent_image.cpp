@@ -1,7 +1,5 @@
 // What is seen of an agent: its picture, and the layer of the screen that it belongs to.
 
-#include <cmath>
-
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "display/entity_image.h"

@@ -14,6 +14,7 @@
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -77,6 +78,7 @@ template <class Kind>
 AgentHandle AgentManager::Create(const char* kind, const char* context, const Classifier& type,
                                  const std::string& gallery, std::int32_t imageCount,
                                  std::int32_t firstImage, std::int32_t plane) {
+    const FoldersAtRest rest;  // the picture is looked for in several steps
     const FilePath file = MakeSpriteFilePath(gallery);
     auto* agent = new Kind(type, AllocateUniqueId(), file, imageCount, firstImage, plane);
     AgentHandle handle = agent;

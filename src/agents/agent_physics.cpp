@@ -1,7 +1,6 @@
 // How agents move by themselves: falling, bouncing, sliding and coming to rest. All of it in single
 // precision, and in this order of operations: saved worlds go on as they would have.
 
-#include <algorithm>
 #include <cmath>
 
 #include "agents/agent.h"

@@ -1,6 +1,5 @@
 // How events become scripts, and what happens when a script fails.
 
-#include <algorithm>
 #include <sstream>
 
 #include "agents/agent.h"

@@ -3,7 +3,6 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "agents/agent.h"
 #include "display/camera_sprite.h"

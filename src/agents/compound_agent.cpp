@@ -34,7 +34,7 @@ CompoundAgent::CompoundAgent(const Classifier& type, std::uint32_t id, const Fil
 void CompoundAgent::TakePrincipalPart(std::unique_ptr<CompoundPart> part, std::int32_t plane) {
     AddPart(0, std::move(part));
     SetPlane(plane, 0);
-    InitImageTables();
+    ResizeImageTables();
     TakeImageSize();
 }
 

@@ -7,7 +7,6 @@
 #include "creature/genome_store.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/error_message.h"
-#include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
 

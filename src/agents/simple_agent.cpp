@@ -83,7 +83,7 @@ SimpleAgent::SimpleAgent(const Classifier& type, std::uint32_t id, const FilePat
         } else {
             image = std::make_unique<EntityImage>(gallery, count, plane, place.x, place.y, first);
         }
-        InitImageTables();
+        ResizeImageTables();
         TakeImageSize();
     } catch (const BasicException& error) {
         constructionError = error.what();

@@ -1,7 +1,6 @@
 #include "app/program_name.h"
 
 #include "foundation/app_state.h"
-#include "foundation/strings.h"
 #include "platform/system_info.h"
 
 void GetExecutableFromCommandLine(std::string& folder, std::string& baseName,

@@ -6,8 +6,7 @@
 HELP(GeneralHandlers, Command_REAF) =
     "Reads all catalogue files again, those of the current world included.  An agent that brings a "
     "catalogue file of its own needs this before it can @#READ@ from it.  When a file has an "
-    "error, "
-    "that is shown and the texts stay as they were.";
+    "error, that is shown and the texts stay as they were.";
 void GeneralHandlers::Command_REAF(VEXOMachine&) {
     App::InitLocalisation();
 }

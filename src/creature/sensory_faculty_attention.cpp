@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"

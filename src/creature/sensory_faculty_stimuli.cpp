@@ -1,7 +1,6 @@
 // What happens to a creature, and what it learns from that.
 
 #include <algorithm>
-#include <cmath>
 
 #include "agents/agent.h"
 #include "creature/biochemistry/biochemistry.h"

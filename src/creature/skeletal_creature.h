@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <string_view>
 
 #include "creature/body/creature_head.h"
 #include "creature/body/pose.h"

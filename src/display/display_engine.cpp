@@ -1,9 +1,7 @@
 #include "display/display_engine.h"
 
-#include <cmath>
 #include <cstdlib>
 #include <sstream>
-#include <utility>
 
 #include "display/console.h"
 #include "display/line_pixels.h"

@@ -113,7 +113,6 @@ void EntityImage::ShowInMainCamera(bool force) {
 }
 
 void EntityImage::HideFromMainCamera() {
-    wasInMainCamera = inMainCamera;
     MainCamera::Instance().RemoveEntityImage(this, true);
     inMainCamera = false;
 }

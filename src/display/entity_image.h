@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <map>
@@ -64,8 +63,6 @@ public:
     virtual void ShowInMainCamera(bool force);
     virtual void HideFromMainCamera();
     bool IsInMainCamera() const { return inMainCamera; }
-    // Whether it was shown before it was last hidden.
-    bool WasInMainCamera() const { return wasInMainCamera; }
     // Not seen by remote cameras.
     void SetCameraShy(bool shy);
 
@@ -124,7 +121,6 @@ public:
     void SetFrameRate(std::uint8_t ticks);  // 0 changes nothing
     // Shows the same pose, and the next one when the other would have.
     void ContinueAnimationOf(const EntityImage& other);
-    std::uint8_t GetFrameRate() const { return static_cast<std::uint8_t>(frameRate); }
     // Once for every tick. True when another image is shown.
     bool StepAnimation();
 
@@ -226,7 +222,6 @@ protected:
     ScreenLayer drawKind = ScreenLayer::World;
     bool cameraShy = false;
     bool inMainCamera = true;
-    bool wasInMainCamera = false;
 
     // Places in the gallery
     std::uint32_t firstImage = 0;

@@ -1,7 +1,6 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "display/window_display_engine.h"

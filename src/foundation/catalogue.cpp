@@ -83,8 +83,8 @@ void Catalogue::AddFile(const std::string& path) {
         switch (tokens.Next(text)) {
             case Tokeniser::End:
                 close(
-                    "CLE0010: Number of strings doesn't match array count "
-                    "(tag %s in \"%s\", line %d)");
+                    "CLE0010: Number of strings doesn't match array count (tag %s in \"%s\", line "
+                    "%d)");
                 return;
             case Tokeniser::Error:
                 throw Err("CLE0009: Error parsing file (\"%s\", line %d)", path, tokens.line);

@@ -50,8 +50,8 @@ void ShowErrorMessage(const std::string& message, const std::string& context) {
     }
     if (answer == Quit) {
         FlightRecorder::Log(FlightRecorder::Shutdown,
-                            "Quit button for the ShowErrorMessage() clicked... "
-                            "Signalling Termination...\n");
+                            "Quit button for the ShowErrorMessage() clicked... Signalling "
+                            "Termination...\n");
         appState.quit = true;
     }
 }

@@ -1,7 +1,6 @@
 #include "images/bitmap.h"
 
 #include <algorithm>
-#include <limits>
 #include <new>
 
 #include "foundation/archive.h"

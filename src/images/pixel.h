@@ -50,10 +50,6 @@ constexpr Colour Unpack565(std::uint16_t p) {
     return {Widen5(p >> 11), Widen6(p >> 5 & 0x3F), Widen5(p & 0x1F)};
 }
 
-constexpr Colour Unpack555(std::uint16_t p) {
-    return {Widen5(p >> 10 & 0x1F), Widen5(p >> 5 & 0x1F), Widen5(p & 0x1F)};
-}
-
 constexpr std::uint16_t Convert565To555(std::uint16_t p) {
     const std::uint16_t q = static_cast<std::uint16_t>((p >> 1 & 0x7FE0) | (p & 0x1F));
     return q == 0 && p != 0 ? OpaqueBlack555 : q;

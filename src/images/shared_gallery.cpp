@@ -236,10 +236,7 @@ std::string SharedGallery::StripExtension(const std::string& path) {
 }
 
 std::string SharedGallery::RegistryKey(const std::string& path, bool asBackground) {
-    return asBackground && GetExtension(path) == ".bmp" ? path +
-                                                              "\x01"
-                                                              "bg"
-                                                        : path;
+    return asBackground && GetExtension(path) == ".bmp" ? path + "\1bg" : path;
 }
 
 std::string SharedGallery::GetExtension(const std::string& path) {

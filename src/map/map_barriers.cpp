@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "map/map.h"
 #include "map/map_geometry.h"

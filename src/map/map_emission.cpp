@@ -1,5 +1,4 @@
 #include <chrono>
-#include <cmath>
 #include <utility>
 
 #include "foundation/log.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <string_view>
 
 // Makes a file that only the user can read. False when there is one already, or it can't be made

@@ -182,11 +182,6 @@ std::string PrayManager::GetChunkParentFile(const std::string& name) const {
                         PrayException::unknownChunk);
 }
 
-std::string PrayManager::GetChunkType(const std::string& name) const {
-    const Entry* entry = FindEntry(name);
-    return entry ? entry->type : "";
-}
-
 const std::vector<std::string>& PrayManager::ListChunksOfType(const std::string& type) {
     if (namesByType.empty()) {
         for (const auto& [name, entries] : chunks)

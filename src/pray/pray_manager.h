@@ -40,7 +40,6 @@ public:
     // Throws when there is no such chunk, or when it can't be read.
     PrayChunkData GetChunk(const std::string& name, const std::string& preferredFile = {});
     std::string GetChunkParentFile(const std::string& name) const;
-    std::string GetChunkType(const std::string& name) const;  // empty when there is none
     // The names, in their order.
     const std::vector<std::string>& ListChunksOfType(const std::string& type);
     // Refuses names that are there already. A new chunk is found after a rescan.

@@ -12,13 +12,11 @@ const DocTable& GameVariablesTable() {
              "Alt+Enter switches between full screen and window; 0 stops that."},
             {"@engine_SkeletonUpdateDoubleSpeed@", "Integer", "0",
              "The skeletons of creatures are updated every second tick; with any value but 0, "
-             "every "
-             "tick."},
+             "every tick."},
             {"@engine_creature_pickup_status@", "Integer", "0",
              "What a right click on a creature does.  0 picks it up, 1 holds its hand.  2 picks it "
              "up while Shift is held, and holds its hand otherwise.  3 is like 2, but picks up "
-             "only "
-             "creatures that may be selected, as the GAME variable Vortaggot tells."},
+             "only creatures that may be selected, as the GAME variable Vortaggot tells."},
             {"@engine_dumb_vivarions@", "Integer", "0", "1 stops creatures from babbling."},
             {"@engine_pointerCanCarryObjectsBetweenMetaRooms@", "Integer", "0",
              "With 0 the pointer drops what it carries when the view goes to another metaroom.  "
@@ -29,20 +27,17 @@ const DocTable& GameVariablesTable() {
              "scripts that switch worlds can ask for it."},
             {"@engine_creature_template_size_in_mb@", "Integer", "1",
              "Room for the pictures of a creature, in megabytes.  Trouble follows when the "
-             "pictures "
-             "of one stage of life need more."},
+             "pictures of one stage of life need more."},
             {"@engine_near_death_track_name@", "String", "&lt;NONE&gt;",
              "The music track, with its MNG file before it if need be, that is played while a "
              "creature is close to death."},
             {"@engine_plane_for_lines@", "Integer", "9998",
              "The plane of lines that are drawn for agents, such as the wires between ports and "
-             "the "
-             "outlines of cabins for debugging."},
+             "the outlines of cabins for debugging."},
             {"@engine_synchronous_learning@", "Integer", "0",
              "With 0 creatures learn from every @#STIM@.  With 1 they learn only from a @#STIM@ "
-             "that "
-             "comes from the action they have in mind, done by the agent that they pay attention "
-             "to."},
+             "that comes from the action they have in mind, done by the agent that they pay "
+             "attention to."},
             {"@engine_metabolic_fairness@", "Integer", "0",
              "Rules that make life harder, added up.  1: creatures can't renew ATP by themselves, "
              "the body that every creature has keeps its least heartbeat, and a body that fails "
@@ -108,8 +103,7 @@ const DocTable& GameVariablesTable() {
             {},
             {"@engine_chattiness_chance@", "Float", "0.14",
              "The chance from 0.0 to 1.0 that a creature answers with its own opinion: 0.14 is "
-             "14%, "
-             "or about once in 7 times."},
+             "14%, or about once in 7 times."},
             {},
             {"@engine_distance_before_port_line_warns@", "Float", "600.0",
              "From this length on, the wire between two ports pulses red in place of blue, to warn "

@@ -12,14 +12,12 @@ const DocTable& MachineConfigurationTable() {
             {"Dialect", "Integer", "(auto)",
              "The dialect of the script language, which is the game that the engine is compatible "
              "with: 0 for Orvanel and Quayholm, 1 for Brindlewick, 2 for Glimmerkin.  When it "
-             "isn't "
-             "set, Game Name decides."},
+             "isn't set, Game Name decides."},
             {"Main Auxiliary", "Integer", "0",
              "The number of the set of folders that counts as the main one; 0 is the game's own."},
             {"Main Directory", "String", ".",
              "The game's root folder, from which the folders below are found.  To use the data of "
-             "a "
-             "second game as well, put the prefix \"Auxiliary &lt;n&gt; \" before any of these "
+             "a second game as well, put the prefix \"Auxiliary &lt;n&gt; \" before any of these "
              "options, as in \"Auxiliary 1 Bootstrap Directory\"."},
             {"Sounds Directory", "String", "Sounds", "Where sounds are."},
             {"Images Directory", "String", "Images", "Where pictures are."},

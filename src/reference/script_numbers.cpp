@@ -27,14 +27,12 @@ const DocTable& ScriptNumbersTable() {
             {},
             {"16", "Quiescent on Agents",
              "The scripts 16 to 31 run on a creature that has decided to do something while it "
-             "pays "
-             "attention to an ordinary agent, called IT here, and carry out what it decided.  For "
-             "17 to 22, 28 and 29 the engine first looks for such a script of the agent's own "
+             "pays attention to an ordinary agent, called IT here, and carry out what it decided.  "
+             "For 17 to 22, 28 and 29 the engine first looks for such a script of the agent's own "
              "family (its genus and species may be 0): that one then runs on the creature instead, "
              "with @#OWNR@ the creature and @#_IT_@ the agent, and may run the creature's own "
-             "script "
-             "with @#CALL@.  The catalogue's \"Action Script To Neuron Mappings\" says which "
-             "decision of the brain runs which script.  This one stands and watches IT."},
+             "script with @#CALL@.  The catalogue's \"Action Script To Neuron Mappings\" says "
+             "which decision of the brain runs which script.  This one stands and watches IT."},
             {"17", "Activate 1 on Agents", "Activates IT in the first way."},
             {"18", "Activate 2 on Agents", "Activates IT in the second way."},
             {"19", "Deactivate on Agents", "Deactivates IT."},
@@ -53,9 +51,8 @@ const DocTable& ScriptNumbersTable() {
             {},
             {"32", "Quiescent on Vivarions",
              "The scripts 32 to 47 run on a creature that has decided to do something while it "
-             "pays "
-             "attention to another creature, called IT here.  This one stands and twiddles its "
-             "thumbs."},
+             "pays attention to another creature, called IT here.  This one stands and twiddles "
+             "its thumbs."},
             {"33", "Activate 1 on Vivarions", "A script for mating."},
             {"34", "Activate 2 on Vivarions", "A script for mating."},
             {"35", "Deactivate on Vivarions", "Deactivates IT."},
@@ -101,8 +98,8 @@ const DocTable& ScriptNumbersTable() {
              "@#_P1_@ is the button: 1 left, 2 right, 4 middle."},
             {"78", "@Raw Mouse Wheel@",
              "Runs when the mouse wheel turns, if the agent has asked for it with @#IMSK@.  "
-             "@#_P1_@ "
-             "tells how far up or down and @#_P2_@ how far to the side, 120 for each click."},
+             "@#_P1_@ tells how far up or down and @#_P2_@ how far to the side, 120 for each "
+             "click."},
             {"79", "@Raw Translated Char@",
              "Runs when a character has been typed, if the agent has asked for it with @#IMSK@.  "
              "@#_P1_@ is the character's code.  It may take several keys to type one, as in "
@@ -121,12 +118,10 @@ const DocTable& ScriptNumbersTable() {
              "class of that agent."},
             {"104", "Pointer Pickup",
              "Runs on the pointer when it picks an agent up.  The script is installed for the "
-             "class "
-             "of that agent."},
+             "class of that agent."},
             {"105", "Pointer Drop",
              "Runs on the pointer when it drops an agent.  The script is installed for the class "
-             "of "
-             "that agent."},
+             "of that agent."},
             {"110", "Pointer Port Select",
              "Runs on the pointer when the player takes hold of a port."},
             {"111", "Pointer Port Connect",
@@ -142,8 +137,7 @@ const DocTable& ScriptNumbersTable() {
             {"117", "Pointer Action Dispatch",
              "Runs on the pointer to tell it what a click would do to the creature under it.  "
              "@#_P1_@ is 0 for nothing, or when there is no creature, 1 for deactivate (a slap) "
-             "and "
-             "2 for activate 1 (a tickle)."},
+             "and 2 for activate 1 (a tickle)."},
             {"118", "Connection Break",
              "Runs on the agent when one of its connections to other ports breaks because it has "
              "grown too long."},
@@ -163,16 +157,13 @@ const DocTable& ScriptNumbersTable() {
             {"127", "@Life Event@",
              "Runs when something has happened in the life of a creature, be it an event of the "
              "engine's or one of your own from @#HIST EVNT@.  @#_P1_@ is the creature's moniker "
-             "and "
-             "@#_P2_@ the number of the event in its history."},
+             "and @#_P2_@ the number of the event in its history."},
             {"128", "World Loaded",
              "Runs when the world has been loaded, whether it is new or comes from a file."},
             {"129", "@Metaroom Changed@",
              "Runs when the main camera has gone to another metaroom, through @#META@, @#CMRT@, "
-             "the "
-             "keys for the next and previous one, or because it follows a creature.  @#_P1_@ is "
-             "the "
-             "new metaroom and @#_P2_@ the one before."},
+             "the keys for the next and previous one, or because it follows a creature.  @#_P1_@ "
+             "is the new metaroom and @#_P2_@ the one before."},
             {},
             {"135", "Net Online", "Runs when the Parlix server has been reached."},
             {"136", "Net Offline", "Runs when the connection to the Parlix server has ended."},
@@ -184,8 +175,7 @@ const DocTable& ScriptNumbersTable() {
              "is the user's id."},
             {"150", "Creature Navigation Callback Valid It",
              "Runs when a creature approaches something that is there.  _P1_ and _P2_ are its x "
-             "and "
-             "y position."},
+             "and y position."},
             {"151", "Creature Navigation Callback Outside Room System",
              "Runs when a creature approaches something by its smell and is outside all rooms, "
              "where there are no smells to follow."},

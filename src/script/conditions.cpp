@@ -1,5 +1,4 @@
 #include <cstdlib>
-#include <string_view>
 
 #include "foundation/app_state.h"
 #include "script/operands.h"

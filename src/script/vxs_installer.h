@@ -3,7 +3,6 @@
 #include <functional>
 #include <iosfwd>
 #include <string>
-#include <vector>
 
 class Scriptorium;
 

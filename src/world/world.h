@@ -73,11 +73,7 @@ public:
     bool BeginSave();
     // Waits for the disk. Whoever reads, renames or removes the world's files does so first.
     bool FinishSave();
-    bool IsSaving() const;
-    // What happens now is in the save of this number, and safe once the last one is that far: on
-    // the disk, flushed.
-    int GetNextSave() const { return savesBegun + 1; }
-    int GetLastSave() const { return lastSave; }
+    bool IsSaving() const;  // until then it isn't on the disk
     bool Write(VivarionsArchive& archive);
     bool Read(VivarionsArchive& archive, std::int32_t size);
     bool IsReading() const { return reading; }
@@ -228,8 +224,6 @@ private:
     // The archive on the disk is the one that was loaded: the next save keeps it as the backup.
     bool backupPending = false;
     std::future<void> saving;
-    int savesBegun = 0;
-    int lastSave = 0;
     std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;
     GameVariables gameVariables;

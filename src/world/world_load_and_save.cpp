@@ -191,7 +191,6 @@ bool World::BeginSave() {
         ShowErrorMessage(exception.what(), saveContext);
         return GiveUpSave();
     }
-    ++savesBegun;
     return true;
 }
 
@@ -204,7 +203,7 @@ void World::StartSaving(const std::shared_ptr<ArchiveContent>& content) {
         snapshot.createdFiles.push_back(file.GetLocation());
     saving =
         std::async(std::launch::async | std::launch::deferred, [snapshot = std::move(snapshot)] {
-            const CrashHandler::Grace grace;
+            CrashHandler::PrepareThread();
             snapshot.Store();
         });
 }
@@ -223,7 +222,6 @@ bool World::FinishSave() {
         return GiveUpSave();
     }
     backupPending = false;
-    lastSave = savesBegun;
     return true;
 }
 

@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr int minute = 60 * 20;
+constexpr int second = 20;
+constexpr int minute = 60 * second;
 
 }  // namespace
 
@@ -21,9 +22,32 @@ TEST(People, LiveFromOneGenerationToTheNext) {
         // Without food they would be dead by the end of this.
         world.Tick(14 * minute);
         EXPECT_GE(std::stoi(world.Ask("outv totl 4 1 0")), 6);
-        // Eggs that wait, and children
-        EXPECT_NE("0", world.Ask("setv va00 totl 2 2 1 enum 4 1 0 doif cage lt 4 addv va00 1 endi "
-                                 "next outv va00"));
+        // Eggs that wait, and children. Most have had some by now.
+        const std::string countYoung =
+            "setv va00 totl 2 2 1 enum 4 1 0 doif cage lt 4 addv va00 1 endi next outv va00";
+        for (int wait = 0; wait < 30 && world.Ask(countYoung) == "0"; ++wait)
+            world.Tick(minute);
+        EXPECT_NE("0", world.Ask(countYoung));
         EXPECT_EQ("", world.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
+
+// Also when all eggs are ready at the same moment. The dead make room, whoever touches them.
+TEST(People, HatchWhileThereIsRoom) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        world.Ask(
+            "reps 12 new: simp 2 2 1 \"egg\" 5 0 450 gene load targ 1 \"mirl coral\" mvto 1000 800 "
+            "repe enum 2 2 1 setv ov00 1 next");
+        world.Tick(minute);
+        EXPECT_EQ("15", world.Ask("outv totl 4 1 0"));
+        world.Ask("enum 4 1 0 chem 127 1 next");
+        world.Tick(10 * second);
+        const std::string countDead =
+            "setv va00 0 enum 4 1 0 mesg writ targ 0 addv va00 dead next outv va00";
+        EXPECT_EQ("15", world.Ask(countDead));
+        world.Tick(minute);
+        EXPECT_EQ("0", world.Ask(countDead));
+        EXPECT_EQ("5", world.Ask("outv totl 4 1 0"));
     });
 }

@@ -1,7 +1,5 @@
 #include "creature/creature_test.h"
 
-#include <sstream>
-
 #include "agents/agent_copy.h"
 
 namespace {

@@ -34,6 +34,36 @@ TEST_F(FirstGenomeTest, StarvesWithinMinutes) {
     CheckScripts({{"rtar 4 0 0 outv dead outv driv 1", "11.000000"}});
 }
 
+// Bored, with only a thistle and a ball to see, it tries everything with both. It soon leaves alone
+// what hurts.
+TEST_F(FirstGenomeTest, LearnsWhatHurts) {
+    constexpr std::int32_t hurt = 0, bored = 11;
+    constexpr std::int32_t thorn = 18, ball = 24;
+    constexpr std::int32_t push = 1, eat = 12, hit = 13;
+    const AgentHandle creature = AgentManager::Instance().GetCreatures().back();
+    Brain& brain = creature.GetCreatureAgentReference().GetBrain();
+    RandomGenerator::Seed(1);
+    const auto countTouches = [&](float pain) {
+        int touches = 0;
+        for (int pass = 0; pass < 2000; ++pass) {
+            for (const std::int32_t seen : {thorn, ball})
+                brain.AddLobeInput("visn", seen, 0.1f);
+            brain.AddLobeInput("driv", bored, 0.5f);
+            const std::int32_t decision = brain.GetLobeFromToken("decn").GetWinner();
+            const bool acts = decision == push || decision == eat || decision == hit;
+            if (pass % 10 == 0 && acts && brain.GetLobeFromToken("attn").GetWinner() == thorn) {
+                brain.AddLobeInput("resp", hurt, pain);
+                ++touches;
+            }
+            brain.Update();
+        }
+        return touches;
+    };
+    const int careless = countTouches(0);
+    countTouches(0.4f);
+    EXPECT_LT(countTouches(0.4f) * 5, careless);
+}
+
 // What isn't saved, above all chance, begins alike in both.
 TEST_F(FirstGenomeTest, GoesOnAlikeFromOneRecord) {
     Tick(2 * minute);

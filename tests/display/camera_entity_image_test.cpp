@@ -2,7 +2,6 @@
 
 #include <sstream>
 
-#include "display/camera_sprite.h"
 #include "display/display_fixture.h"
 #include "display/remote_camera.h"
 #include "images/bytes.h"

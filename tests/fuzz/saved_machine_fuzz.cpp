@@ -1,7 +1,6 @@
 #include <cstdint>
 #include <memory>
 #include <sstream>
-#include <string>
 
 #include "foundation/catalogue.h"
 #include "script/orderiser.h"

@@ -2,7 +2,6 @@
 
 #include <cstring>
 #include <random>
-#include <set>
 
 #include "map/map_fixture.h"
 

@@ -1,4 +1,3 @@
-#include <fstream>
 
 #include "creature/creature_test.h"
 #include "creature/history.h"

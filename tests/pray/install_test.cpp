@@ -4,7 +4,6 @@
 #include "creature/mirls.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/configurator.h"
-#include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"

@@ -1,7 +1,5 @@
 #include <SDL3/SDL.h>
 
-#include <sstream>
-
 #include "agents/agent_copy.h"
 #include "agents/compound_agent.h"
 #include "agents/ui_text.h"

@@ -1,6 +1,5 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
-#include "script/debug_state.h"
 #include "script/request_table.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"

@@ -165,14 +165,9 @@ TEST_F(WorldFiles, RunsFoldersThatAreAddedLater) {
 TEST_F(WorldFiles, SavesWhatItIsAtThatMoment) {
     ASSERT_TRUE(Load());
     world->SetTick(5);
-    const int save = world->GetNextSave();
     ASSERT_TRUE(world->BeginSave());
     world->SetTick(6);
-    EXPECT_LT(world->GetLastSave(), save);
-    EXPECT_LT(save, world->GetNextSave());
-    ASSERT_TRUE(world->FinishSave());
-    EXPECT_EQ(save, world->GetLastSave());
-    ASSERT_TRUE(Load());
+    ASSERT_TRUE(world->FinishSave() && Load());
     EXPECT_EQ(5u, world->GetTick());
 }
 

@@ -1,7 +1,6 @@
 #include "creature/biochemistry/organ.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "creature/biochemistry/biochemistry.h"
 

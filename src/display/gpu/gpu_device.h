@@ -79,7 +79,7 @@ public:
     bool SetPresentMode(bool vsync);
     int GetMaxTextureSize() const { return maxTextureSize; }
     SDL_GPUTextureFormat GetWindowFormat() const;
-    // Names without upper-case letters, as "llvmpipe (llvm 15.0.6, 256 bits)".
+    // Cards are called "llvmpipe (LLVM 15.0.6, 256 bits)" and the like.
     static bool IsSoftwareName(const std::string& deviceName);
     bool IsSoftware() const { return IsSoftwareName(name); }
     const std::string& GetName() const { return name; }

@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <cstring>
-#include <utility>
 
 #include "display/console.h"
 #include "display/gpu/shader_check.h"

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <utility>
 
 #include "display/console.h"
 #include "display/gpu/gpu_display_engine.h"

@@ -35,7 +35,6 @@ public:
 
     // Records the copies. False when there was no memory for them: all pictures go up anew.
     bool Upload(SDL_GPUCommandBuffer* commands);
-    bool HasUploads() const { return !uploads.empty(); }
     void EndFrame();
 
     std::uint64_t now = 0;  // milliseconds

@@ -1,6 +1,5 @@
 #include "pray/install/replace_asset.h"
 
-#include <functional>
 #include <iostream>
 #include <memory>
 

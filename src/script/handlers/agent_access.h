@@ -2,6 +2,7 @@
 
 #include "agents/agent.h"
 #include "agents/classifier.h"
+#include "agents/script_event.h"
 #include "script/vexo_machine.h"
 
 // TARG of a command that has operands. It is tested when this is made, before the operands are
@@ -23,6 +24,13 @@ inline AgentHandle FetchLiveAgent(VEXOMachine& machine) {
     return agent;
 }
 
+// Two operands, x and y.
+inline Vector2 FetchPoint(VEXOMachine& machine) {
+    const float x = machine.FetchFloat();
+    const float y = machine.FetchFloat();
+    return {x, y};
+}
+
 // Family, genus and species.
 inline Classifier FetchClassifier(VEXOMachine& machine) {
     const std::int32_t family = machine.FetchInteger();
@@ -30,4 +38,10 @@ inline Classifier FetchClassifier(VEXOMachine& machine) {
     const std::int32_t species = machine.FetchInteger();
     return {static_cast<std::uint32_t>(family), static_cast<std::uint32_t>(genus),
             static_cast<std::uint32_t>(species)};
+}
+
+// The first event of a new agent. It may end it.
+inline void RunConstructor(Agent& agent) {
+    agent.ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
+                                VEXOVar::NoParameter, VEXOVar::NoParameter);
 }

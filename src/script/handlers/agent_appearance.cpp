@@ -134,8 +134,7 @@ void AgentHandlers::Command_OUTL(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_BLCK) =
     "Sets the size of the frames that the sprite file of @#TARG@, or of its current @#PART@, is "
-    "cut "
-    "into, in pixels.  Use it for files that hold one large picture (.bmp).";
+    "cut into, in pixels.  Use it for files that hold one large picture (.bmp).";
 void AgentHandlers::Command_BLCK(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t width = machine.FetchInteger();
@@ -145,8 +144,7 @@ void AgentHandlers::Command_BLCK(VEXOMachine& machine) {
 
 HELP(AgentHandlers, IntegerRV_TINT) =
     "Returns one value of the tint of @#TARG@, or of its current @#PART@: 1 red, 2 green, 3 blue, "
-    "4 "
-    "rotation, 5 swap.  128 leaves the picture as it is.  -1 if it has no tint.  The @#TINT@ "
+    "4 rotation, 5 swap.  128 leaves the picture as it is.  -1 if it has no tint.  The @#TINT@ "
     "command sets them.";
 std::int32_t AgentHandlers::IntegerRV_TINT(VEXOMachine& machine) {
     const std::int32_t attribute = machine.FetchInteger();

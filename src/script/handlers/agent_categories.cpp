@@ -1,7 +1,5 @@
 // Creatures think of agents by categories, such as toys or food.
 
-#include <algorithm>
-
 #include "creature/creature_tables.h"
 #include "creature/sensory_faculty.h"
 #include "script/handlers/agent_access.h"

@@ -1,6 +1,5 @@
 #include "agents/agent_manager.h"
 #include "agents/compound_agent.h"
-#include "agents/script_event.h"
 #include "agents/vehicle.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -21,11 +20,6 @@ AgentHandle Create(VEXOMachine& machine, Creator create) {
         (AgentManager::Instance().*create)(type, gallery, imageCount, firstImage, plane);
     machine.SetTarg(agent);
     return agent;
-}
-
-void RunConstructor(Agent& agent) {
-    agent.ExecuteScriptForEvent(ScriptEvent::constructor, VEXOVar::NoParameter,
-                                VEXOVar::NoParameter, VEXOVar::NoParameter);
 }
 
 }  // namespace
@@ -54,9 +48,8 @@ void AgentHandlers::Command_NEW_VHCL(VEXOMachine& machine) {
 HELP(AgentHandlers, Command_NEW_COMP) =
     "Creates a compound agent, which can have many parts, and makes it @#TARG@.  It takes the same "
     "parameters as @#NEW: SIMP@, and begins with part 0, which shows that image.  Add further "
-    "parts "
-    "with the @#PAT: DULL@ command and its relatives, and choose with @#PART@ which one the other "
-    "commands act on.";
+    "parts with the @#PAT: DULL@ command and its relatives, and choose with @#PART@ which one the "
+    "other commands act on.";
 void AgentHandlers::Command_NEW_COMP(VEXOMachine& machine) {
     const AgentHandle agent = Create(machine, &AgentManager::CreateCompoundAgent);
     machine.SetPart(0);

@@ -34,10 +34,9 @@ HELP(AgentHandlers, Command_VELO) =
     "motion if it was at rest.  Only agents that suffer physics (@#ATTR@ 128) move by it.";
 void AgentHandlers::Command_VELO(VEXOMachine& machine) {
     const Target target(machine);
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
+    const Vector2 velocity = FetchPoint(machine);
     Agent& agent = *target;
-    agent.velocity = {x, y};
+    agent.velocity = velocity;
     agent.atRest = false;
 }
 
@@ -149,9 +148,8 @@ HELP(AgentHandlers, IntegerRV_TMVT) =
 std::int32_t AgentHandlers::IntegerRV_TMVT(VEXOMachine& machine) {
     const Target target(machine);
     if ((*target).HasType(skeletalCreatureBit)) VEXOMachine::ThrowRunError(RunError::HasSkeleton);
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
-    return (*target).TestMoveTo({x, y}, true) ? 1 : 0;
+    const Vector2 corner = FetchPoint(machine);
+    return (*target).TestMoveTo(corner, true) ? 1 : 0;
 }
 
 HELP(AgentHandlers, IntegerRV_TMVB) =
@@ -159,9 +157,8 @@ HELP(AgentHandlers, IntegerRV_TMVB) =
     "otherwise 0.  Use it before @#MVBY@.";
 std::int32_t AgentHandlers::IntegerRV_TMVB(VEXOMachine& machine) {
     const Target target(machine);
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
-    return (*target).TestMoveBy({x, y}, true) ? 1 : 0;
+    const Vector2 way = FetchPoint(machine);
+    return (*target).TestMoveBy(way, true) ? 1 : 0;
 }
 
 HELP(AgentHandlers, FloatRV_OBST) =

@@ -78,8 +78,7 @@ std::int32_t AgentHandlers::IntegerRV_PHGT(VEXOMachine& machine) {
 
 HELP(AgentHandlers, IntegerRV_POSE) =
     "Returns the pose of @#TARG@, or of its current @#PART@, counted from the @#BASE@.  -1 if "
-    "there "
-    "is no such part.";
+    "there is no such part.";
 std::int32_t AgentHandlers::IntegerRV_POSE(VEXOMachine& machine) {
     return machine.RequireTarg().GetPose(machine.GetPart());
 }

@@ -103,10 +103,8 @@ HELP(GeneralHandlers, StringRV_LIMB) =
     "Returns the name, without extension, of the picture file of a creature's body part.  When "
     "there is none for this genus, gender (1 male, 2 female), age (0 to 6) and variant, it is the "
     "nearest one; it is empty when the part has no file at all.<p>The parts are 0 head, 1 body, 2 "
-    "to "
-    "4 left thigh, shin and foot, 5 to 7 the right ones, 8 and 9 left upper and lower arm, 10 and "
-    "11 "
-    "the right one, 12 and 13 root and tip of the tail, 14 left ear, 15 right ear, 16 hair.";
+    "to 4 left thigh, shin and foot, 5 to 7 the right ones, 8 and 9 left upper and lower arm, 10 "
+    "and 11 the right one, 12 and 13 root and tip of the tail, 14 left ear, 15 right ear, 16 hair.";
 void GeneralHandlers::StringRV_LIMB(VEXOMachine& machine, std::string& result) {
     PartLook look;
     look.part = machine.FetchInteger();

@@ -142,8 +142,7 @@ void CreatureHandlers::Command_BRN_SETN(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_BRN_SETD) =
     "Sets one of the eight weights of a dendrite in the brain of the creature @#TARG@, from -1.0 "
-    "to "
-    "1.0.  Tracts, dendrites and weights are counted from 0.";
+    "to 1.0.  Tracts, dendrites and weights are counted from 0.";
 void CreatureHandlers::Command_BRN_SETD(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
     const std::int32_t dendrite = machine.FetchInteger();
@@ -181,8 +180,7 @@ void CreatureHandlers::Command_BRN_SETT(VEXOMachine& machine) {
 HELP(CreatureHandlers, Command_BRN_DMPB) =
     "Writes how large the brain of the creature @#TARG@ is: the numbers of its lobes and tracts, "
     "then the bytes that @#BRN: DMPL@ writes for each lobe and @#BRN: DMPT@ for each tract, "
-    "without "
-    "their ends.  A zero byte follows each number; \"END DUMP V1.1\" comes last.";
+    "without their ends.  A zero byte follows each number; \"END DUMP V1.1\" comes last.";
 void CreatureHandlers::Command_BRN_DMPB(VEXOMachine& machine) {
     constexpr std::size_t lobeSize = 561, neuronSize = 40, tractSize = 553, dendriteSize = 44;
     const Brain& brain = RequireBrain(machine);

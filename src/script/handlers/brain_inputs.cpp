@@ -7,8 +7,7 @@
 HELP(CreatureHandlers, Command_SPNL) =
     "Adds a value to what a neuron of the creature @#TARG@ gets at the next update of its brain.  "
     "The lobe is named by its four characters, such as \"driv\".  Nothing happens where there is "
-    "no "
-    "such neuron.";
+    "no such neuron.";
 void CreatureHandlers::Command_SPNL(VEXOMachine& machine) {
     const std::string lobe = machine.FetchString();
     const std::int32_t neuron = machine.FetchInteger();

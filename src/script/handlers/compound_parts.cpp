@@ -3,6 +3,7 @@
 #include "agents/agent_manager.h"
 #include "agents/ui_text.h"
 #include "foundation/app_state.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/part_access.h"
 
@@ -22,8 +23,7 @@ public:
         picture.gallery = AgentManager::MakeSpriteFilePath(machine.FetchString());
         picture.firstImage = machine.FetchInteger();
         if (imageCount) *imageCount = machine.FetchInteger();
-        picture.place.x = machine.FetchFloat();
-        picture.place.y = machine.FetchFloat();
+        picture.place = FetchPoint(machine);
         picture.planeOffset = machine.FetchInteger();
         return picture;
     }
@@ -195,9 +195,7 @@ HELP(CompoundHandlers, Command_PAT_MOVE) =
 void CompoundHandlers::Command_PAT_MOVE(VEXOMachine& machine) {
     RequireCompoundTarget(machine);
     const std::int32_t number = machine.FetchInteger();
-    Vector2 place;
-    place.x = machine.FetchFloat();
-    place.y = machine.FetchFloat();
+    const Vector2 place = FetchPoint(machine);
     const CompoundAgent& agent = RequireCompoundTarget(machine);
     CompoundPart* part = agent.GetPart(number);
     if (!part) return;

@@ -1,7 +1,5 @@
 // What scripts do with the texts, graphs and cameras of compound agents.
 
-#include <algorithm>
-
 #include "agents/ui_text.h"
 #include "display/remote_camera.h"
 #include "script/handlers/agent_access.h"
@@ -78,9 +76,8 @@ std::int32_t CompoundHandlers::IntegerRV_NPGS(VEXOMachine& machine) {
 HELP(CompoundHandlers, Command_FRMT) =
     "Sets how the current text @#PART@ places its text, from the next change of text or page on.  "
     "Margins and line spacing are in pixels; character_spacing has no effect.  Justification is "
-    "the "
-    "sum of:<br>0 - left<br>1 - right<br>2 - centre<br>4 - bottom<br>8 - middle<br>16 - the last "
-    "page is full, rather than the first<br>A new part has 8 8 8 8 0 0 0.";
+    "the sum of:<br>0 - left<br>1 - right<br>2 - centre<br>4 - bottom<br>8 - middle<br>16 - the "
+    "last page is full, rather than the first<br>A new part has 8 8 8 8 0 0 0.";
 void CompoundHandlers::Command_FRMT(VEXOMachine& machine) {
     machine.RequireTarg();
     TextFormat format;

@@ -45,8 +45,8 @@ float CreatureHandlers::FloatRV_MTHY(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, FloatRV_HEDX) =
     "Returns the x position of something on the target creature's head.  The attachment_index is 0 "
-    "for the left ear, 1 right ear, 2 "
-    "hair, 3 mouth, 4 top of the head.  It is 0 for any other number.";
+    "for the left ear, 1 right ear, 2 hair, 3 mouth, 4 top of the head.  It is 0 for any other "
+    "number.";
 float CreatureHandlers::FloatRV_HEDX(VEXOMachine& machine) {
     return FetchHeadPoint(machine).x;
 }
@@ -60,10 +60,9 @@ float CreatureHandlers::FloatRV_HEDY(VEXOMachine& machine) {
 HELP(CreatureHandlers, FloatRV_PRTX) =
     "Returns the x position of the middle of a body part of the target creature.  The parts are 0 "
     "body, 1 head, 2 left arm, 3 right arm, 4 left leg, 5 right leg, 6 tail; and singly 7 to 9 "
-    "left "
-    "thigh, shin and foot, 10 to 12 the right ones, 13 and 14 left upper and lower arm, 15 and 16 "
-    "the right one, 17 and 18 root and tip of the tail.  For other numbers it is the middle of the "
-    "creature.";
+    "left thigh, shin and foot, 10 to 12 the right ones, 13 and 14 left upper and lower arm, 15 "
+    "and 16 the right one, 17 and 18 root and tip of the tail.  For other numbers it is the middle "
+    "of the creature.";
 float CreatureHandlers::FloatRV_PRTX(VEXOMachine& machine) {
     const Box box = FetchPartBox(machine);
     return (box.left + box.right) * 0.5f;
@@ -71,8 +70,7 @@ float CreatureHandlers::FloatRV_PRTX(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, FloatRV_PRTY) =
     "Returns the y position of the middle of a body part of the target creature.  For the parts "
-    "see "
-    "@#PRTX@.";
+    "see @#PRTX@.";
 float CreatureHandlers::FloatRV_PRTY(VEXOMachine& machine) {
     const Box box = FetchPartBox(machine);
     return (box.top + box.bottom) * 0.5f;
@@ -170,8 +168,8 @@ void CreatureHandlers::Command_APPR(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_TOUC) =
     "Makes the target creature reach out for @#_IT_@ and waits until its hand is there.  Goes on "
-    "at "
-    "once when that is too far away (see @#BYIT@).  Can't be used in scripts that run in one go.";
+    "at once when that is too far away (see @#BYIT@).  Can't be used in scripts that run in one "
+    "go.";
 void CreatureHandlers::Command_TOUC(VEXOMachine& machine) {
     Creature& creature = RequireCreatureTarg(machine);
     constexpr std::int32_t underWay = 0;
@@ -191,8 +189,7 @@ std::int32_t CreatureHandlers::IntegerRV_BYIT(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_DONE) =
     "Ends the involuntary action of the target creature, such as a sneeze, so that the next one "
-    "can "
-    "come.";
+    "can come.";
 void CreatureHandlers::Command_DONE(VEXOMachine& machine) {
     RequireCreatureTarg(machine).GetMotorFaculty().involuntary = MotorFaculty::none;
 }
@@ -258,8 +255,7 @@ std::int32_t CreatureHandlers::IntegerRV_EXPR(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_HAIR) =
     "Tidies the target creature's hair by that many steps, or ruffles it if the number is "
-    "negative. "
-    " Hair has three states.";
+    "negative.  Hair has three states.";
 void CreatureHandlers::Command_HAIR(VEXOMachine& machine) {
     RequireCreatureTarg(machine);
     const std::int32_t amount = machine.FetchInteger();
@@ -270,10 +266,9 @@ void CreatureHandlers::Command_HAIR(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_WEAR) =
     "Puts clothes on a body part of the target creature: set_number of the body part's overlay "
-    "file, on "
-    "one of the layers 0 to 3, or on all of them for -1.  Higher layers are drawn over lower ones; "
-    "layer 0 replaces the part itself.  A set_number of -1 takes the clothes off.  For the parts "
-    "see @#LIMB@.";
+    "file, on one of the layers 0 to 3, or on all of them for -1.  Higher layers are drawn over "
+    "lower ones; layer 0 replaces the part itself.  A set_number of -1 takes the clothes off.  For "
+    "the parts see @#LIMB@.";
 void CreatureHandlers::Command_WEAR(VEXOMachine& machine) {
     const std::int32_t part = machine.FetchInteger();
     const std::int32_t set = machine.FetchInteger();
@@ -284,8 +279,7 @@ void CreatureHandlers::Command_WEAR(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_DYED) =
     "Puts clothes on a body part like @#WEAR@, from another of its overlay files.  They are "
-    "counted "
-    "from 0, and only those from 1 on can be tinted (see @#TNTO@).";
+    "counted from 0, and only those from 1 on can be tinted (see @#TNTO@).";
 void CreatureHandlers::Command_DYED(VEXOMachine& machine) {
     const std::int32_t part = machine.FetchInteger();
     const std::int32_t file = machine.FetchInteger();
@@ -322,8 +316,7 @@ std::int32_t CreatureHandlers::IntegerRV_WEAR(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, IntegerRV_BODY) =
     "Returns the set of the outermost clothes that a body part of the target creature wears, or "
-    "-1. "
-    " For the parts see @#LIMB@.";
+    "-1.  For the parts see @#LIMB@.";
 std::int32_t CreatureHandlers::IntegerRV_BODY(VEXOMachine& machine) {
     const std::int32_t part = machine.FetchInteger();
     return RequireCreatureTarg(machine).GetCostumeSet(part, allLayers);
@@ -331,8 +324,7 @@ std::int32_t CreatureHandlers::IntegerRV_BODY(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_TNTO) =
     "Tints clothes with one of the world's 256 tints (see @#WTNT@): those of a body part, a set "
-    "and "
-    "an overlay file from 1 on.  Others who wear them see it too.";
+    "and an overlay file from 1 on.  Others who wear them see it too.";
 void CreatureHandlers::Command_TNTO(VEXOMachine& machine) {
     const std::int32_t tint = machine.FetchInteger();
     const std::int32_t part = machine.FetchInteger();
@@ -359,8 +351,7 @@ void CreatureHandlers::Command_RSET(VEXOMachine& machine) {
 HELP(CreatureHandlers, Command_SWAP) =
     "Gives a body part of the target creature the pictures of another variant, whatever its genes "
     "say; -1 gives the choice back to them.  With 0 for commit_changes nothing is seen until a "
-    "later "
-    "change commits them all.  For the parts see @#LIMB@.";
+    "later change commits them all.  For the parts see @#LIMB@.";
 void CreatureHandlers::Command_SWAP(VEXOMachine& machine) {
     const std::int32_t variant = machine.FetchInteger();
     const std::int32_t part = machine.FetchInteger();

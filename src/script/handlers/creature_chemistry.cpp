@@ -1,7 +1,5 @@
 // Chemicals, organs and the metabolism of a creature.
 
-#include <array>
-
 #include "creature/biochemistry/biochemistry.h"
 #include "foundation/random.h"
 #include "script/handlers/creature_access.h"
@@ -91,15 +89,11 @@ std::int32_t CreatureHandlers::IntegerRV_ORGI(VEXOMachine& machine) {
 HELP(CreatureHandlers, FloatRV_ORGF) =
     "Returns a value of an organ of the creature @#TARG@:<br>0 - clock rate: how much of a tick "
     "each update brings<br>1 - short-term life force, as a share of the initial one<br>2 - how "
-    "much "
-    "of the damage is repaired in a tick<br>3 - injury that the next tick will bring<br>4 - "
-    "initial "
-    "life force<br>5 - short-term life force, which damage lowers and repair raises<br>6 - "
-    "long-term "
-    "life force, which is never repaired; the organ fails when it is gone<br>7 - share of the "
-    "damage "
-    "that becomes permanent in a tick<br>8 - energy that a tick costs<br>9 - damage of a tick "
-    "without energy<p>For an organ that it hasn't, -1.  See also @#ORGN@ and @#ORGI@.";
+    "much of the damage is repaired in a tick<br>3 - injury that the next tick will bring<br>4 - "
+    "initial life force<br>5 - short-term life force, which damage lowers and repair raises<br>6 - "
+    "long-term life force, which is never repaired; the organ fails when it is gone<br>7 - share "
+    "of the damage that becomes permanent in a tick<br>8 - energy that a tick costs<br>9 - damage "
+    "of a tick without energy<p>For an organ that it hasn't, -1.  See also @#ORGN@ and @#ORGI@.";
 float CreatureHandlers::FloatRV_ORGF(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
     const std::int32_t data = machine.FetchInteger();
@@ -118,8 +112,7 @@ float CreatureHandlers::FloatRV_ORGF(VEXOMachine& machine) {
 HELP(CreatureHandlers, IntegerRV_METS) =
     "Returns how many reactions, emitters and neuroemitters of the creature @#TARG@ stand still, "
     "because they would make energy for nothing.  0 where @#engine_metabolic_fairness@ allows "
-    "that. "
-    " @#DBG: METL@ lists them.";
+    "that.  @#DBG: METL@ lists them.";
 std::int32_t CreatureHandlers::IntegerRV_METS(VEXOMachine& machine) {
     Biochemistry& chemistry = RequireChemistry(machine);
     chemistry.UpdateFairness();
@@ -180,8 +173,7 @@ VEXOVar Describe(const MetabolicFairness::SuppressedOperation& operation) {
 HELP(DebugHandlers, Command_DBG_METL) =
     "Stores a list of what @#METS@ counts in a variable.  Each item is a list of keys and values: "
     "kind (reaction, emitter or neuroemitter-output), the numbers by which the genome's order "
-    "finds "
-    "it, reason, and what it would turn into what.";
+    "finds it, reason, and what it would turn into what.";
 void DebugHandlers::Command_DBG_METL(VEXOMachine& machine) {
     const HeldVariable result(machine);
     Biochemistry& chemistry = RequireChemistry(machine);

@@ -1,8 +1,17 @@
 #include "agents/agent_manager.h"
-#include "agents/script_event.h"
 #include "creature/skeletal_creature.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
+
+namespace {
+
+// From now on it is one of the world's agents.
+void BringIntoTheWorld(const AgentHandle& creature) {
+    AgentManager::Instance().AddCreature(creature);
+    RunConstructor(creature.GetAgentReference());
+}
+
+}  // namespace
 
 HELP(AgentHandlers, Command_NEW_CRAG) =
     "Makes a creature that has no body of its own, but looks like any compound agent (see @#NEW: "
@@ -17,26 +26,16 @@ void AgentHandlers::Command_NEW_CRAG(VEXOMachine& machine) {
     const std::int32_t firstImage = machine.FetchInteger();
     const std::int32_t plane = machine.FetchInteger();
     CheckCreatureOrigin(origin);
-    AgentManager& manager = AgentManager::Instance();
-    const AgentHandle creature =
-        manager.CreateCreatureAgent(origin, gallery, imageCount, firstImage, plane);
+    const AgentHandle creature = AgentManager::Instance().CreateCreatureAgent(
+        origin, gallery, imageCount, firstImage, plane);
     machine.SetPart(0);
     machine.SetTarg(creature);
-    manager.AddCreature(creature);
-    creature.GetAgentReference().ExecuteScriptForEvent(
-        ScriptEvent::constructor, VEXOVar::NoParameter, VEXOVar::NoParameter, VEXOVar::NoParameter);
+    BringIntoTheWorld(creature);
 }
 
 // ---- Creatures with a body of limbs -------------------------------------------------------------
 
 namespace {
-
-// From now on it is one of the world's agents.
-void BringIntoTheWorld(const AgentHandle& creature) {
-    AgentManager::Instance().AddCreature(creature);
-    creature.GetAgentReference().ExecuteScriptForEvent(
-        ScriptEvent::constructor, VEXOVar::NoParameter, VEXOVar::NoParameter, VEXOVar::NoParameter);
-}
 
 [[noreturn]] void GiveUp(VEXOMachine& machine, SkeletalCreature& creature) {
     creature.Trash();

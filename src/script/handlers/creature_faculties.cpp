@@ -53,8 +53,7 @@ void CreatureHandlers::Command_STEP(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_MIND) =
     "Enables (1) or disables (0) the brain of the creature @#TARG@, as @#SOUL@ 1 does.  Without "
-    "it, "
-    "the creature goes on with what it was doing.";
+    "it, the creature goes on with what it was doing.";
 void CreatureHandlers::Command_MIND(VEXOMachine& machine) {
     Switch(machine, FacultyNumber::brain);
 }
@@ -96,8 +95,7 @@ std::int32_t CreatureHandlers::IntegerRV_BRDC(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_DOIN) =
     "Lets the creature @#TARG@ dream at once, for as many updates of its brain: each teaches it "
-    "one "
-    "of its instincts.  When none is left, it tries out one of its drives each time.";
+    "one of its instincts.  When none is left, it tries out one of its drives each time.";
 void CreatureHandlers::Command_DOIN(VEXOMachine& machine) {
     RequireCreatureTarg(machine);
     const std::int32_t count = machine.FetchInteger();

@@ -10,10 +10,9 @@
 #include "script/request.h"
 
 HELP(MonitorHandlers, Command_MON_OPEN) =
-    "Begins to watch the creature @#TARG@.  From now on it keeps its latest 4096 events for "
-    "@#MON: EVNT@, and what changed its chemicals for @#MON: CHEM@.  It stops by itself when "
-    "neither "
-    "is asked for a minute.  Watching is never saved.";
+    "Begins to watch the creature @#TARG@.  From now on it keeps its latest 4096 events for @#MON: "
+    "EVNT@, and what changed its chemicals for @#MON: CHEM@.  It stops by itself when neither is "
+    "asked for a minute.  Watching is never saved.";
 void MonitorHandlers::Command_MON_OPEN(VEXOMachine& machine) {
     Creature& creature = RequireCreatureTarg(machine);
     if (CreatureMonitor* monitor = creature.GetMonitor()) {
@@ -32,16 +31,14 @@ HELP(MonitorHandlers, Command_MON_EVNT) =
     "Sends the events of the creature @#TARG@ that came behind event number cursor to the output "
     "stream, as many as fit into max_bytes:<p>MONEVT1|session|oldest|next|world_tick|engine_tick|, "
     "then the events, and last END|count|last|.  Ask next time with last as the cursor.<p>Each "
-    "event "
-    "is seq|world_tick|engine_tick|type|field_count| and so many fields, each with | behind it.  "
-    "The "
-    "first six tell the script that brought it about: family|genus|species|event|owner|position|; "
-    "-1 where there was none.  The types:<br>STIM - a stimulus reached it<br>DECN - another "
-    "decision<br>ATTN - its attention went elsewhere<br>INVL - an involuntary action<br>LIFE - "
-    "another state of life, such as sleep<br>AGED - another stage of life<br>INST - an instinct "
-    "was "
-    "dreamt<br>KNOW - what it would do about a drive<br>CHEM, DRIV - these commands were used on "
-    "it<br>RWRD - its brain was rewarded or punished<p>See @#MON: OPEN@.";
+    "event is seq|world_tick|engine_tick|type|field_count| and so many fields, each with | behind "
+    "it.  The first six tell the script that brought it about: "
+    "family|genus|species|event|owner|position|; -1 where there was none.  The types:<br>STIM - a "
+    "stimulus reached it<br>DECN - another decision<br>ATTN - its attention went elsewhere<br>INVL "
+    "- an involuntary action<br>LIFE - another state of life, such as sleep<br>AGED - another "
+    "stage of life<br>INST - an instinct was dreamt<br>KNOW - what it would do about a "
+    "drive<br>CHEM, DRIV - these commands were used on it<br>RWRD - its brain was rewarded or "
+    "punished<p>See @#MON: OPEN@.";
 void MonitorHandlers::Command_MON_EVNT(VEXOMachine& machine) {
     const std::int32_t cursor = machine.FetchInteger();
     const std::int32_t limit = machine.FetchInteger();
@@ -82,8 +79,7 @@ void MonitorHandlers::Command_MON_CHEM(VEXOMachine& machine) {
 
 HELP(MonitorHandlers, Command_MON_INSQ) =
     "Sends the instincts that the creature @#TARG@ has still to dream to the output stream, the "
-    "next "
-    "one first:<p>MONINSQ1|dreaming|count|, and for each instinct three times "
+    "next one first:<p>MONINSQ1|dreaming|count|, and for each instinct three times "
     "lobe|stored_neuron|neuron|, then decision|drive|amount|.  See also @#INS#@.";
 void MonitorHandlers::Command_MON_INSQ(VEXOMachine& machine) {
     const Brain& brain = RequireCreatureTarg(machine).GetBrain();
@@ -99,8 +95,7 @@ void MonitorHandlers::Command_MON_INSQ(VEXOMachine& machine) {
 
 HELP(MonitorHandlers, Command_MON_KNOW) =
     "Sends what the creature @#TARG@ would do about each of its drives to the output stream, as "
-    "its "
-    "last dream showed: MONKNOW1|drives|, and for each drive attention|decision|strength|.  -1 "
+    "its last dream showed: MONKNOW1|drives|, and for each drive attention|decision|strength|.  -1 "
     "stands for what it hasn't dreamt of yet.";
 void MonitorHandlers::Command_MON_KNOW(VEXOMachine& machine) {
     const std::vector<Brain::Knowledge>& knowledge =

@@ -1,6 +1,5 @@
 // What creatures know and say.
 
-#include "creature/brain/brain.h"
 #include "creature/linguistic_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "script/handlers/creature_access.h"

@@ -52,9 +52,8 @@ std::string ValueText(VEXOVar value) {
 
 HELP(DebugHandlers, Command_DBG_PAWS) =
     "Pauses everything in the game: no agent and no creature gets a tick.  Scripts of outside "
-    "tools "
-    "still run.  @#DBG: PLAY@ goes on, @#DBG: TOCK@ lets one tick through.  See also @#PAWS@ and, "
-    "for the game's own pause button, @#WPAU@.";
+    "tools still run.  @#DBG: PLAY@ goes on, @#DBG: TOCK@ lets one tick through.  See also @#PAWS@ "
+    "and, for the game's own pause button, @#WPAU@.";
 void DebugHandlers::Command_DBG_PAWS(VEXOMachine&) {
     appState.running = false;
 }
@@ -252,8 +251,7 @@ void DebugHandlers::StringRV_DBGHash(VEXOMachine& machine, std::string& result) 
 
 HELP(DebugHandlers, StringRV_DBGA) =
     "Returns something of @#TARG@ as text.  variable is<br>0 to 99 - OV00 to OV99<br>-1 - the "
-    "ticks "
-    "that its timer has counted; see @#TICK@";
+    "ticks that its timer has counted; see @#TICK@";
 void DebugHandlers::StringRV_DBGA(VEXOMachine& machine, std::string& result) {
     const std::int32_t number = machine.FetchInteger();
     const Agent& agent = machine.RequireTarg();

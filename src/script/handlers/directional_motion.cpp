@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -169,9 +168,7 @@ HELP(AgentHandlers, FloatRV_ANGL) =
 float AgentHandlers::FloatRV_ANGL(VEXOMachine& machine) {
     const Target target(machine);
     const Vector2 centre = (*target).motion.centre;
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
-    const Vector2 way = Vector2{x, y} - centre;
+    const Vector2 way = FetchPoint(machine) - centre;
     if (way == Vector2{}) return 0;
     return Agent::NormaliseAngle(std::atan2(way.x, -way.y)) / fullTurn;
 }

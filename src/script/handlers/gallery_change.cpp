@@ -42,8 +42,7 @@ void AgentHandlers::Command_GALL(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_GALT) =
     "Gives @#TARG@, or its current @#PART@, another sprite file like @#GALL@, and tints it like "
-    "the "
-    "old one.";
+    "the old one.";
 void AgentHandlers::Command_GALT(VEXOMachine& machine) {
     const Target target(machine);
     const std::string name = machine.FetchString();

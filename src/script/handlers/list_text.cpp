@@ -1,7 +1,6 @@
 #include "script/list_text.h"
 
 #include <cerrno>
-#include <cmath>
 #include <cstdlib>
 
 #include "foundation/numbers.h"

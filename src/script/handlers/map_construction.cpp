@@ -85,8 +85,7 @@ std::int32_t MapHandlers::IntegerRV_ADDR(VEXOMachine& machine) {
 
 HELP(MapHandlers, Command_ADDB) =
     "Adds another background to the specified metaroom, by the name of its file without the "
-    "ending.  "
-    "@#BKGD@ shows it.";
+    "ending.  @#BKGD@ shows it.";
 void MapHandlers::Command_ADDB(VEXOMachine& machine) {
     const std::int32_t metaRoom = machine.FetchInteger();
     const std::string background = machine.FetchString();
@@ -112,8 +111,7 @@ HELP(MapHandlers, Command_DOOR) =
     "pass a door when their own permeability (@#PERM@) is not higher.  It also decides how readily "
     "smells and other properties flow through.  If the rooms share several doors, the first one is "
     "changed.  What lies at rest on a door that opens stays there until something moves it: give "
-    "it "
-    "a push with @#VELO@.";
+    "it a push with @#VELO@.";
 void MapHandlers::Command_DOOR(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
@@ -123,8 +121,7 @@ void MapHandlers::Command_DOOR(VEXOMachine& machine) {
 
 HELP(MapHandlers, IntegerRV_DOOR) =
     "Returns the permeability of the door between two rooms, from 0 to 100.  It is an error if "
-    "they "
-    "share none.";
+    "they share none.";
 std::int32_t MapHandlers::IntegerRV_DOOR(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
@@ -155,9 +152,8 @@ std::int32_t MapHandlers::IntegerRV_LINK(VEXOMachine& machine) {
 
 HELP(MapHandlers, Command_BRMI) =
     "Sets the lowest ids that @#ADDM@ and @#ADDR@ give to new metarooms and rooms, so that an "
-    "addon "
-    "can keep its ids apart.  Metaroom ids end at 4999 and room ids at 49999; higher bases are "
-    "ignored.";
+    "addon can keep its ids apart.  Metaroom ids end at 4999 and room ids at 49999; higher bases "
+    "are ignored.";
 void MapHandlers::Command_BRMI(VEXOMachine& machine) {
     const std::int32_t metaRoomBase = machine.FetchInteger();
     const std::int32_t roomBase = machine.FetchInteger();

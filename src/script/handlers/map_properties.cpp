@@ -28,6 +28,18 @@ std::int32_t FindCategory(std::int32_t family, std::int32_t genus, std::int32_t 
     return found == categories.end() ? -1 : static_cast<std::int32_t>(found - categories.begin());
 }
 
+using NeighbourSearch = BestNeighbour (Map::*)(int room, int ca, Map::Directions) const;
+
+std::int32_t FetchNeighbour(VEXOMachine& machine, NeighbourSearch search, RunError error) {
+    const std::int32_t room = machine.FetchInteger();
+    const std::int32_t ca = machine.FetchInteger();
+    const auto directions = static_cast<Map::Directions>(machine.FetchInteger());
+    if (room < 0) return -1;
+    const BestNeighbour best = (CurrentMap().*search)(room, ca, directions);
+    if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(error);
+    return best.room;
+}
+
 }  // namespace
 
 HELP(MapHandlers, Command_RTYP) =
@@ -85,8 +97,7 @@ void MapHandlers::Command_RATE(VEXOMachine& machine) {
 
 HELP(MapHandlers, StringRV_RATE) =
     "Returns the rates that @#RATE@ has set for a room type and a CA: gain, loss and diffusion, "
-    "each "
-    "after a space.";
+    "each after a space.";
 void MapHandlers::StringRV_RATE(VEXOMachine& machine, std::string& result) {
     const std::int32_t type = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
@@ -101,9 +112,8 @@ void MapHandlers::StringRV_RATE(VEXOMachine& machine, std::string& result) {
 
 HELP(MapHandlers, Command_ALTR) =
     "Adds ca_delta to the level of a CA in a room, within 0 and 1.  Use a room_id of -1 for the "
-    "room "
-    "of @#TARG@.  CAs that creatures navigate by can't be changed like this; let an agent @#EMIT@ "
-    "them.";
+    "room of @#TARG@.  CAs that creatures navigate by can't be changed like this; let an agent "
+    "@#EMIT@ them.";
 void MapHandlers::Command_ALTR(VEXOMachine& machine) {
     std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
@@ -122,32 +132,19 @@ HELP(MapHandlers, IntegerRV_HIRP) =
     "none has more.  Use 0 for directions to look only at the rooms to the left and right, and 1 "
     "for any neighbour.  A negative room_id gives -1.";
 std::int32_t MapHandlers::IntegerRV_HIRP(VEXOMachine& machine) {
-    const std::int32_t room = machine.FetchInteger();
-    const std::int32_t ca = machine.FetchInteger();
-    const auto directions = static_cast<Map::Directions>(machine.FetchInteger());
-    if (room < 0) return -1;
-    const BestNeighbour best = CurrentMap().GetNeighbourWithHighestCA(room, ca, directions);
-    if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(RunError::NoHighestNeighbour);
-    return best.room;
+    return FetchNeighbour(machine, &Map::GetNeighbourWithHighestCA, RunError::NoHighestNeighbour);
 }
 
 HELP(MapHandlers, IntegerRV_LORP) =
     "Returns the id of the neighbouring room with the lowest level of a CA, or room_id itself if "
     "none has less.  The parameters are those of @#HIRP@.";
 std::int32_t MapHandlers::IntegerRV_LORP(VEXOMachine& machine) {
-    const std::int32_t room = machine.FetchInteger();
-    const std::int32_t ca = machine.FetchInteger();
-    const auto directions = static_cast<Map::Directions>(machine.FetchInteger());
-    if (room < 0) return -1;
-    const BestNeighbour best = CurrentMap().GetNeighbourWithLowestCA(room, ca, directions);
-    if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(RunError::NoLowestNeighbour);
-    return best.room;
+    return FetchNeighbour(machine, &Map::GetNeighbourWithLowestCA, RunError::NoLowestNeighbour);
 }
 
 HELP(MapHandlers, Command_EMIT) =
     "Lets @#TARG@ constantly emit an amount of a CA into the room that it is in.  An agent emits "
-    "one "
-    "CA at a time; use a ca_index of -1 to stop.";
+    "one CA at a time; use a ca_index of -1 to stop.";
 void MapHandlers::Command_EMIT(VEXOMachine& machine) {
     machine.RequireTarg();
     const std::int32_t ca = machine.FetchInteger();

@@ -1,12 +1,10 @@
-#include <cmath>
 #include <cstdint>
 #include <vector>
 
-#include "agents/agent.h"
 #include "foundation/numbers.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
-#include "script/vexo_machine.h"
 
 namespace {
 
@@ -26,12 +24,6 @@ void AppendEach(const std::vector<int>& ids, std::string& text) {
         text += ' ' + std::to_string(id);
 }
 
-Agent& FetchLiveAgent(VEXOMachine& machine, AgentHandle& handle) {
-    handle = machine.FetchAgent();
-    if (!handle.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
-    return handle.GetAgentReference();
-}
-
 const Room& FetchRoom(VEXOMachine& machine) {
     const Room* room = CurrentMap().GetRoom(machine.FetchInteger());
     if (!room) VEXOMachine::ThrowRunError(RunError::NoRoom);
@@ -43,37 +35,32 @@ const Room& FetchRoom(VEXOMachine& machine) {
 HELP(MapHandlers, IntegerRV_ROOM) =
     "Returns the id of the room that contains the centre of the agent, or -1 if it is in none.";
 std::int32_t MapHandlers::IntegerRV_ROOM(VEXOMachine& machine) {
-    AgentHandle handle;
+    const AgentHandle agent = FetchLiveAgent(machine);
     std::int32_t room = -1;
-    return FetchLiveAgent(machine, handle).FindCurrentRoom(room) ? room : -1;
+    return agent.GetAgentReference().FindCurrentRoom(room) ? room : -1;
 }
 
 HELP(MapHandlers, IntegerRV_GRAP) =
     "Returns the id of the room at the point (x, y) of the map, or -1 if there is none.";
 std::int32_t MapHandlers::IntegerRV_GRAP(VEXOMachine& machine) {
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
+    const Vector2 point = FetchPoint(machine);
     const Map& map = CurrentMap();
     int metaRoom = -1;
-    return map.GetMetaRoomIDForPoint({x, y}, metaRoom) ? map.GetRoomIDForPoint({x, y}) : -1;
+    return map.GetMetaRoomIDForPoint(point, metaRoom) ? map.GetRoomIDForPoint(point) : -1;
 }
 
 HELP(MapHandlers, IntegerRV_GMAP) =
     "Returns the id of the metaroom at the point (x, y) of the map, or -1 if there is none.";
 std::int32_t MapHandlers::IntegerRV_GMAP(VEXOMachine& machine) {
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
-    return CurrentMap().GetMetaRoomIDForPoint({x, y});
+    return CurrentMap().GetMetaRoomIDForPoint(FetchPoint(machine));
 }
 
 HELP(MapHandlers, IntegerRV_GRID) =
     "Returns the id of the room that adjoins the agent's room in a direction: 0 left, 1 right, 2 "
-    "up, "
-    "3 down.  Returns -1 if there is none at the agent's own height or, for up and down, above or "
-    "below its centre, and for passengers of a vehicle with a room of its own.";
+    "up, 3 down.  Returns -1 if there is none at the agent's own height or, for up and down, above "
+    "or below its centre, and for passengers of a vehicle with a room of its own.";
 std::int32_t MapHandlers::IntegerRV_GRID(VEXOMachine& machine) {
-    AgentHandle handle;
-    handle = machine.FetchAgent();
+    AgentHandle handle = machine.FetchAgent();
     const std::int32_t direction = machine.FetchInteger();
     if (!handle.IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoAgent);
     const Agent& agent = handle.GetAgentReference();
@@ -165,33 +152,26 @@ float MapHandlers::FloatRV_SLPE(VEXOMachine& machine) {
 
 HELP(MapHandlers, FloatRV_OBSP) =
     "Returns the distance from a point to the first obstacle in a direction: 0 left, 1 right, 2 "
-    "up, "
-    "3 down.  Obstacles are walls, and doors with a permeability below perm (0 to 100).  Returns a "
-    "very large number if there is none within range, or the point is in no room.";
+    "up, 3 down.  Obstacles are walls, and doors with a permeability below perm (0 to 100).  "
+    "Returns a very large number if there is none within range, or the point is in no room.";
 float MapHandlers::FloatRV_OBSP(VEXOMachine& machine) {
     const std::int32_t direction = machine.FetchInteger();
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
+    const Vector2 point = FetchPoint(machine);
     const float range = machine.FetchFloat();
     const std::int32_t permeability = machine.FetchInteger();
-    return CurrentMap().GetFreeDistance({x, y}, direction, range, permeability);
+    return CurrentMap().GetFreeDistance(point, direction, range, permeability);
 }
 
 HELP(MapHandlers, FloatRV_OBRY) =
     "Casts a ray from one point to another, and returns the distance to the first obstacle on the "
     "way: a wall, or a door with a permeability below perm (0 to 100).  Returns -1 if the way is "
-    "free "
-    "or the first point is in no room.";
+    "free or the first point is in no room.";
 float MapHandlers::FloatRV_OBRY(VEXOMachine& machine) {
-    const float x1 = machine.FetchFloat();
-    const float y1 = machine.FetchFloat();
-    const float x2 = machine.FetchFloat();
-    const float y2 = machine.FetchFloat();
+    const Vector2 from = FetchPoint(machine);
+    const Vector2 to = FetchPoint(machine);
     const std::int32_t permeability = machine.FetchInteger();
     const Map& map = CurrentMap();
     int metaRoom = -1;
-    if (!map.GetMetaRoomIDForPoint({x1, y1}, metaRoom) || map.GetRoomIDForPoint({x1, y1}) < 0) {
-        return -1;
-    }
-    return map.CastRay({x1, y1}, {x2, y2}, std::clamp(permeability, 0, 100));
+    if (!map.GetMetaRoomIDForPoint(from, metaRoom) || map.GetRoomIDForPoint(from) < 0) return -1;
+    return map.CastRay(from, to, std::clamp(permeability, 0, 100));
 }

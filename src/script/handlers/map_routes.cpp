@@ -60,8 +60,7 @@ std::int32_t MapHandlers::IntegerRV_PATL(VEXOMachine& machine) {
 HELP(MapHandlers, Command_RUTE) =
     "Stores the optimal path from src_room to dest_room in a variable, as a list of room ids that "
     "begins with src_room and ends with dest_room.  The list is empty if no path exists.  The "
-    "other "
-    "parameters are those of @#PATH@.";
+    "other parameters are those of @#PATH@.";
 void MapHandlers::Command_RUTE(VEXOMachine& machine) {
     const HeldVariable route(machine);
     const RouteOperands o(machine);

@@ -3,8 +3,8 @@
 
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/vexo_machine.h"
 
 namespace {
 
@@ -20,11 +20,9 @@ float ToDegrees(double radians) {
 }
 
 float FetchSquaredDistance(VEXOMachine& machine) {
-    const float x1 = machine.FetchFloat();
-    const float y1 = machine.FetchFloat();
-    const float x2 = machine.FetchFloat();
-    const float y2 = machine.FetchFloat();
-    return (x1 - x2) * (x1 - x2) + (y1 - y2) * (y1 - y2);
+    const Vector2 from = FetchPoint(machine);
+    const Vector2 to = FetchPoint(machine);
+    return (from - to).SquaredLength();
 }
 
 }  // namespace

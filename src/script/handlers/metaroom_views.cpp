@@ -62,8 +62,7 @@ std::int32_t MapHandlers::IntegerRV_META(VEXOMachine& machine) {
 HELP(MapHandlers, Command_BKGD) =
     "Changes the background of a metaroom to another one of those that @#ADDB@ gave it.  The "
     "transition is played when the metaroom is in view: see @#META@.  While a camera is chosen "
-    "with "
-    "@#SCAM@, only its view changes, and the metaroom keeps its background.";
+    "with @#SCAM@, only its view changes, and the metaroom keeps its background.";
 void MapHandlers::Command_BKGD(VEXOMachine& machine) {
     const std::int32_t id = machine.FetchInteger();
     const std::string name = machine.FetchString();

@@ -83,9 +83,8 @@ void SetVillageVolume(std::int32_t volume, std::int32_t module) {
 HELP(SoundHandlers, Command_RMSC) =
     "Sets the music track of the room at the point (x, y) of the map.  It plays while the view is "
     "there.  A room without a track (\"\") has that of its metaroom, see @#MMSC@.  The track is "
-    "one "
-    "of the game's music file, \"file\\track\" for one of another file, or \"Silence\"; in games "
-    "with MIDI music it is a MIDI file.";
+    "one of the game's music file, \"file\\track\" for one of another file, or \"Silence\"; in "
+    "games with MIDI music it is a MIDI file.";
 void SoundHandlers::Command_RMSC(VEXOMachine& machine) {
     const Vector2 point = FetchPoint(machine);
     const std::string track = machine.FetchString();
@@ -129,8 +128,7 @@ void SoundHandlers::Command_MCLR(VEXOMachine& machine) {
 
 HELP(SoundHandlers, Command_MIDI) =
     "Plays a MIDI file of the Sounds folder again and again, named without \".mid\".  An empty "
-    "name "
-    "stops it.";
+    "name stops it.";
 void SoundHandlers::Command_MIDI(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     if (!SoundManager::effects) return;
@@ -225,8 +223,7 @@ std::int32_t SoundHandlers::IntegerRV_CD_FRQH(VEXOMachine&) {
 
 HELP(GeneralHandlers, Command_STRK) =
     "Plays a track of the generated music now, and for at least latency seconds before the music "
-    "of "
-    "rooms and metarooms takes over again.  See @#RMSC@ for the names of tracks.";
+    "of rooms and metarooms takes over again.  See @#RMSC@ for the names of tracks.";
 void GeneralHandlers::Command_STRK(VEXOMachine& machine) {
     const std::int32_t latency = machine.FetchInteger();
     const std::string track = machine.FetchString();

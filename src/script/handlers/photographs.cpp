@@ -96,8 +96,7 @@ HELP(DisplayHandlers, Command_SNAP) =
     "one image, which agents can show.  x_centre and y_centre are the middle of the place in world "
     "coordinates, width and height its size.  Agents with the attribute Camera Shy are not on it.  "
     "Zoom_factor means nothing: give 100.  @#SNAX@ tells whether a name is taken, and @#LOFT@ "
-    "gives "
-    "up a photograph.  For true colours use @#SN32@.";
+    "gives up a photograph.  For true colours use @#SN32@.";
 void DisplayHandlers::Command_SNAP(VEXOMachine& machine) {
     const Photograph photograph(machine);
     std::vector<std::uint16_t> pixels;
@@ -180,8 +179,7 @@ void DisplayHandlers::Command_PNGS(VEXOMachine& machine) {
 
 HELP(DisplayHandlers, Command_PRNT) =
     "Saves an image of the target agent like @#PNGS@, under the first free name of \"print "
-    "1.png\", "
-    "\"print 2.png\" and so on.";
+    "1.png\", \"print 2.png\" and so on.";
 void DisplayHandlers::Command_PRNT(VEXOMachine& machine) {
     machine.RequireTarg();
     const std::int32_t pose = machine.FetchInteger();
@@ -197,10 +195,9 @@ void DisplayHandlers::Command_PRNT(VEXOMachine& machine) {
 HELP(DisplayHandlers, Command_LINE) =
     "Adds a line to the target agent, between two places in the world.  r, g and b are its colour, "
     "0 to 255 each; 0 0 0 is a pale blue.  Stipple_on and stipple_off are the lengths of dashes "
-    "and "
-    "of the black between them in pixels, and 0 0 makes a solid line.  When both ends are the same "
-    "place, all lines of the agent are removed.  A compound agent or vehicle keeps its lines only "
-    "until its next tick.  Only what is in view at that moment is drawn.";
+    "and of the black between them in pixels, and 0 0 makes a solid line.  When both ends are the "
+    "same place, all lines of the agent are removed.  A compound agent or vehicle keeps its lines "
+    "only until its next tick.  Only what is in view at that moment is drawn.";
 void DisplayHandlers::Command_LINE(VEXOMachine& machine) {
     machine.RequireTarg();
     std::int32_t numbers[9];

@@ -68,9 +68,8 @@ HELP(AgentHandlers, Command_MVTO) =
     "with @#MVFT@.";
 void AgentHandlers::Command_MVTO(VEXOMachine& machine) {
     const Target target(machine);
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
-    Place(*target, {x, y}, false);
+    const Vector2 corner = FetchPoint(machine);
+    Place(*target, corner, false);
 }
 
 HELP(AgentHandlers, Command_FLTO) =
@@ -79,13 +78,12 @@ HELP(AgentHandlers, Command_FLTO) =
     "stay there.";
 void AgentHandlers::Command_FLTO(VEXOMachine& machine) {
     const Target target(machine);
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
+    const Vector2 offset = FetchPoint(machine);
     Agent& agent = *target;
     const Vector2 origin = agent.floatRelative.IsValid()
                                ? agent.floatRelative.GetAgentReference().GetPosition()
                                : ViewOffsetToWorld({});
-    Place(agent, origin + Vector2{x, y}, true);
+    Place(agent, origin + offset, true);
 }
 
 HELP(AgentHandlers, Command_MVBY) =
@@ -93,10 +91,8 @@ HELP(AgentHandlers, Command_MVBY) =
     "@#TMVB@ tells beforehand.";
 void AgentHandlers::Command_MVBY(VEXOMachine& machine) {
     const Target target(machine);
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
+    Vector2 way = FetchPoint(machine);
     Agent& agent = *target;
-    Vector2 way{x, y};
     const Vector2 centre = agent.GetCentre();
     const std::int32_t metaRoom = CurrentMap().GetMetaRoomIDForPoint(centre);
     way.x += FoldIntoMetaRoom(metaRoom, centre.x + way.x) - (centre.x + way.x);
@@ -111,13 +107,12 @@ HELP(AgentHandlers, Command_MVSF) =
     "vehicle.";
 void AgentHandlers::Command_MVSF(VEXOMachine& machine) {
     const Target target(machine);
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
+    const Vector2 corner = FetchPoint(machine);
     Agent& agent = *target;
     if (agent.GetMovementState() != Movement::autonomous)
         VEXOMachine::ThrowRunError(RunError::NotFree);
-    if (!agent.MoveToSafePositionNear({x, y})) {
-        VEXOMachine::ThrowRunError(RunError::NoSafePlace, double{x}, double{y});
+    if (!agent.MoveToSafePositionNear(corner)) {
+        VEXOMachine::ThrowRunError(RunError::NoSafePlace, double{corner.x}, double{corner.y});
     }
     agent.notYetPlaced = false;
 }
@@ -187,13 +182,10 @@ void AgentHandlers::Command_DCOR(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_MVFT) =
     "Puts the foot that the target creature stands on to x y, from where it falls to the floor.  "
-    "An "
-    "error when the creature doesn't fit there.  Nothing happens while the player leads it by the "
-    "hand.  Other agents are placed with @#MVTO@.";
+    "An error when the creature doesn't fit there.  Nothing happens while the player leads it by "
+    "the hand.  Other agents are placed with @#MVTO@.";
 void CreatureHandlers::Command_MVFT(VEXOMachine& machine) {
-    Vector2 point;
-    point.x = machine.FetchFloat();
-    point.y = machine.FetchFloat();
+    Vector2 point = FetchPoint(machine);
     Creature& creature = RequireCreatureTarg(machine);
     const std::int32_t metaRoom = WrapPlace(creature, point);
     if (creature.IsHoldingHands()) return;
@@ -208,7 +200,6 @@ HELP(AgentHandlers, IntegerRV_TMVF) =
     "Returns 1 if the target creature would fit there with the foot that it stands on at x y, as "
     "@#MVFT@ would put it; 0 if not.";
 std::int32_t AgentHandlers::IntegerRV_TMVF(VEXOMachine& machine) {
-    const float x = machine.FetchFloat();
-    const float y = machine.FetchFloat();
-    return RequireCreatureTarg(machine).TestDownFootAt({x, y}, true);
+    const Vector2 point = FetchPoint(machine);
+    return RequireCreatureTarg(machine).TestDownFootAt(point, true);
 }

@@ -159,11 +159,10 @@ HELP(PrayHandlers, IntegerRV_PRAY_MAKE) =
     "and in which line.<p>The text begins with a language, as in \"en\".  A group has a type, a "
     "name and any number of tags:<br>group AGNT \"Red ball\"<br>\"Agent Type\" 0<br>\"Script "
     "Count\" 1<br>\"Script 1\" &#64; \"red ball.vxs\"<br>\"Dependency Count\" 1<br>\"Dependency "
-    "1\" "
-    "\"red ball.s16\"<br>\"Dependency Category 1\" 2<p>The sign &#64; stands before a file whose "
-    "content becomes the text of the tag.  Other files go in as they are:<br>inline FILE \"red "
-    "ball.s16\" \"red ball.s16\"<p>What stands behind # is a comment.  @#PRAY INJT@ brings such an "
-    "agent into the world.";
+    "1\" \"red ball.s16\"<br>\"Dependency Category 1\" 2<p>The sign &#64; stands before a file "
+    "whose content becomes the text of the tag.  Other files go in as they are:<br>inline FILE "
+    "\"red ball.s16\" \"red ball.s16\"<p>What stands behind # is a comment.  @#PRAY INJT@ brings "
+    "such an agent into the world.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_MAKE(VEXOMachine& machine) {
     const bool ofWorld = machine.FetchInteger() == 0;
     std::string journalName = machine.FetchString();

@@ -1,6 +1,5 @@
 #include <map>
 #include <ostream>
-#include <sstream>
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
@@ -80,9 +79,8 @@ void DebugHandlers::Command_DBG_SPRO(VEXOMachine&) {
 HELP(DebugHandlers, Command_DBG_PROF) =
     "Sends the report of the agent profiler to the output stream, and stops it.  For each class of "
     "agents it tells how often they were updated and what share of the time of a tick they took, "
-    "as "
-    "values with commas between them.  Start it with @#DBG: CPRO@ and let the game run for a while "
-    "first.";
+    "as values with commas between them.  Start it with @#DBG: CPRO@ and let the game run for a "
+    "while first.";
 void DebugHandlers::Command_DBG_PROF(VEXOMachine& machine) {
     bool& profiling = AgentManager::Instance().profiling;
     if (appState.profiledTicks == 0) profiling = false;

@@ -79,8 +79,7 @@ void GeneralHandlers::Command_GIDS_ROOT(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, Command_GIDS_FMLY) =
     "Writes the genera of the family for which there are scripts to the output stream, with a "
-    "blank "
-    "after each number.";
+    "blank after each number.";
 void GeneralHandlers::Command_GIDS_FMLY(VEXOMachine& machine) {
     std::ostream& output = machine.RequireOutput();
     ListNext<1>(output, {FetchUnsigned(machine)});

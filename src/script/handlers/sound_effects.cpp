@@ -42,8 +42,7 @@ void SoundHandlers::Command_SNDE(VEXOMachine& machine) {
 
 HELP(SoundHandlers, Command_SNDQ) =
     "Plays a sound once as @#SNDE@ does, but delay ticks later.  It is heard from where @#TARG@ "
-    "was "
-    "when the command ran.";
+    "was when the command ran.";
 void SoundHandlers::Command_SNDQ(VEXOMachine& machine) {
     const Target target(machine);
     const std::string name = FetchSoundName(machine);

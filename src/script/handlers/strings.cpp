@@ -1,6 +1,5 @@
 #include <istream>
 #include <optional>
-#include <ostream>
 #include <tuple>
 
 #include "foundation/catalogue.h"
@@ -153,11 +152,9 @@ std::int32_t GeneralHandlers::IntegerRV_REAQ(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, StringRV_WILD) =
     "Returns a string about a class of agents from the catalogue.  The tag is tag_stub with "
-    "family, "
-    "genus and species behind it, such as \"Agent Help 2 21 31\".  When it is missing, the tag "
-    "with "
-    "species 0 is taken, then the one with genus and species 0, and last the one with three "
-    "zeros.  offset counts the strings of the tag from 0.";
+    "family, genus and species behind it, such as \"Agent Help 2 21 31\".  When it is missing, the "
+    "tag with species 0 is taken, then the one with genus and species 0, and last the one with "
+    "three zeros.  offset counts the strings of the tag from 0.";
 void GeneralHandlers::StringRV_WILD(VEXOMachine& machine, std::string& result) {
     const auto [family, genus, species] = FetchClass(machine);
     const std::string stub = machine.FetchString();
@@ -170,9 +167,8 @@ void GeneralHandlers::StringRV_WILD(VEXOMachine& machine, std::string& result) {
 
 HELP(GeneralHandlers, StringRV_WILC) =
     "Returns a string about a class of agents from the catalogue, like @#WILD@, but a 0 for "
-    "family, "
-    "genus or species stands for any number.  Of several tags that match, the one with the lowest "
-    "numbers is taken.  Returns an empty string when none does.";
+    "family, genus or species stands for any number.  Of several tags that match, the one with the "
+    "lowest numbers is taken.  Returns an empty string when none does.";
 void GeneralHandlers::StringRV_WILC(VEXOMachine& machine, std::string& result) {
     const auto [family, genus, species] = FetchClass(machine);
     const std::string prefix = machine.FetchString() + ' ';

@@ -127,8 +127,7 @@ void GeneralHandlers::StringRV_EAMN(VEXOMachine& machine, std::string& result) {
 HELP(GeneralHandlers, IntegerRV_WOLF) =
     "Switches how the engine runs.  Bits that kanga_mask lacks are cleared, then those of "
     "eeyore_mask are turned over; the result is returned, so that WOLF 15 0 only reads them.<br>1 "
-    "- "
-    "draw the display<br>2 - run ticks as fast as possible<br>4 - draw once at the end of this "
+    "- draw the display<br>2 - run ticks as fast as possible<br>4 - draw once at the end of this "
     "tick<br>8 - kill agents whose scripts have a run error, without asking";
 std::int32_t GeneralHandlers::IntegerRV_WOLF(VEXOMachine& machine) {
     const std::int32_t kept = machine.FetchInteger();

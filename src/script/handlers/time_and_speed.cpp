@@ -74,9 +74,8 @@ std::int32_t GeneralHandlers::IntegerRV_BUZZ(VEXOMachine&) {
 
 HELP(GeneralHandlers, Command_WSPD) =
     "Sets the speed of the game.  50 is normal speed, 25 twice as fast and 100 half as fast; 0 "
-    "goes "
-    "back to normal, and other values are limited to 1 to 1000.  The time between two ticks is "
-    "@#BUZZ@ multiplied by WSPD / 50 milliseconds, if the computer is fast enough: see @#PACE@.";
+    "goes back to normal, and other values are limited to 1 to 1000.  The time between two ticks "
+    "is @#BUZZ@ multiplied by WSPD / 50 milliseconds, if the computer is fast enough: see @#PACE@.";
 void GeneralHandlers::Command_WSPD(VEXOMachine& machine) {
     const std::int32_t speed = machine.FetchInteger();
     appState.worldSpeed = speed == 0 ? 50 : std::clamp(speed, 1, 1000);

@@ -155,8 +155,7 @@ std::int32_t DisplayHandlers::IntegerRV_QORL(VEXOMachine&) {
 HELP(DisplayHandlers, Command_TNTC) =
     "Gives a body part of the target creature one of the world's tints (see @#WTNT@), whatever its "
     "genes say; -1 gives the choice back to them.  With 0 for commit_changes nothing is seen until "
-    "a "
-    "later change commits them all.  For the parts see @#LIMB@.";
+    "a later change commits them all.  For the parts see @#LIMB@.";
 void DisplayHandlers::Command_TNTC(VEXOMachine& machine) {
     const std::int32_t tint = machine.FetchInteger();
     const std::int32_t part = machine.FetchInteger();

@@ -14,8 +14,7 @@ void AgentHandlers::Command_VOIS(VEXOMachine& machine) {
 HELP(AgentHandlers, Command_VOIC) =
     "Gives @#TARG@ the voice of a creature: genus 1 to 4, gender 1 male or 2 female, and age 0 to "
     "7.  Where the game has no such voice, the one of a younger creature, of the other gender or "
-    "of "
-    "a lower genus takes its place, at last \"DefaultVoice\".";
+    "of a lower genus takes its place, at last \"DefaultVoice\".";
 void AgentHandlers::Command_VOIC(VEXOMachine& machine) {
     const auto fetchByte = [&machine] { return machine.FetchInteger() & 0xFF; };
     const std::int32_t genus = fetchByte();

@@ -80,8 +80,7 @@ std::int32_t GeneralHandlers::IntegerRV_MOPY(VEXOMachine&) {
 
 HELP(GeneralHandlers, FloatRV_MOVX) =
     "Returns how fast the mouse moves to the right, in pixels of the window for each tick: the "
-    "mean "
-    "of the last three ticks.";
+    "mean of the last three ticks.";
 float GeneralHandlers::FloatRV_MOVX(VEXOMachine&) {
     return inputEventQueue.GetMouseVelocity().x;
 }

@@ -53,8 +53,7 @@ void GeneralHandlers::Command_SAVE(VEXOMachine&) {
 
 HELP(GeneralHandlers, Command_LOAD) =
     "Loads another world at the beginning of the next tick.  What happened in the current one "
-    "since "
-    "it was last saved is lost: use @#SAVE@ first to keep it.";
+    "since it was last saved is lost: use @#SAVE@ first to keep it.";
 void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     if (name.empty() || IsPlainName(name)) {
@@ -120,9 +119,8 @@ void GeneralHandlers::StringRV_WRLD(VEXOMachine& machine, std::string& result) {
 }
 
 HELP(GeneralHandlers, IntegerRV_WNTI) =
-    "Returns the index of the world of this name, for @#WRLD@ and @#PSWD@, or -1 if there is none. "
-    " "
-    "Upper and lower case count.";
+    "Returns the index of the world of this name, for @#WRLD@ and @#PSWD@, or -1 if there is "
+    "none.  Upper and lower case count.";
 std::int32_t GeneralHandlers::IntegerRV_WNTI(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const std::vector<std::string> worlds = World::ScanWorlds();

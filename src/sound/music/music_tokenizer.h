@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <string_view>
 
 // Cuts a music script into words, numbers and signs. A comment runs from "//" to a carriage return
