@@ -134,7 +134,6 @@ void CrashHandler::PrepareThread() {
 }
 
 CrashHandler::Grace::Grace() {
-    PrepareThread();
     ++graces;
     ++ownGraces;
 }

@@ -1,6 +1,8 @@
 #include "platform/request_block.h"
 
+#include <chrono>
 #include <cstring>
+#include <thread>
 
 namespace {
 constexpr char magic[] = {'k', '7', 'q', '@'};
@@ -11,19 +13,28 @@ bool RequestBlock::Create(const std::string& game) {
     if (memory.Create(game + "_mem", size) && request.Create(game + "_request", false) &&
         result.Create(game + "_result", false)) {
         Header& header = GetHeader();
-        std::memcpy(header.magic, magic, sizeof magic);
         header.process = ProcessNumber();
         header.textSize = textSize;
-        if (mutex.Create(game + "_mutex", true)) return true;
+        if (mutex.Create(game + "_mutex", true)) {
+            std::memcpy(header.magic, magic, sizeof magic);
+            return true;
+        }
     }
     Close();
     return false;
 }
 
 bool RequestBlock::Open(const std::string& game) {
-    if (memory.Open(game + "_mem", size) && mutex.Open(game + "_mutex") &&
-        request.Open(game + "_request") && result.Open(game + "_result") &&
-        std::memcmp(GetHeader().magic, magic, sizeof magic) == 0) {
+    // A game that is starting has the memory for a moment before the signals, and those of one that
+    // was killed may still be there.
+    const auto isReady = [this] {
+        return std::memcmp(GetHeader().magic, magic, sizeof magic) == 0;
+    };
+    const bool found = memory.Open(game + "_mem", size);
+    for (int tries = 0; found && tries < 100 && !isReady(); ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    if (found && isReady() && mutex.Open(game + "_mutex") && request.Open(game + "_request") &&
+        result.Open(game + "_result")) {
         return true;
     }
     Close();

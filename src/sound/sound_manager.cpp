@@ -76,9 +76,9 @@ void SoundManager::OpenDevice() {
         std::cerr << "SDL_OpenAudioDevice failed: " << SDL_GetError() << std::endl;
         throw SoundException("Sound initialisation failed (Game will run silently)", 128);
     }
-    if (SDL_SetAudioPostmixCallback(device, PostMixLimiter, nullptr)) {
-        headroom = 1024;
-    } else {
+    headroom = 1024;  // the limiter may begin at once
+    if (!SDL_SetAudioPostmixCallback(device, PostMixLimiter, nullptr)) {
+        headroom = 1;
         std::cerr << "SDL_SetAudioPostmixCallback failed: " << SDL_GetError() << std::endl;
     }
 }

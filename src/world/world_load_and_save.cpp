@@ -203,7 +203,7 @@ void World::StartSaving(const std::shared_ptr<ArchiveContent>& content) {
         snapshot.createdFiles.push_back(file.GetLocation());
     saving =
         std::async(std::launch::async | std::launch::deferred, [snapshot = std::move(snapshot)] {
-            const CrashHandler::Grace grace;
+            CrashHandler::PrepareThread();
             snapshot.Store();
         });
 }

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "foundation/archive_content.h"
+#include "foundation/crash_handler.h"
 #include "foundation/exception.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -12,8 +13,18 @@
 void WorldSnapshot::Store() const {
     const std::string temporary = folder + archiveName + ".tmp";
     try {
-        WriteArchive(temporary);
-        // It must not outlast them in a power cut.
+        std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+        if (!stream)
+            throw BasicException(
+                World::FormatFileError("Could not create temporary world archive", temporary));
+        content->Pack(stream);
+        // All of the world is here: what happens to the game now is no reason to lose it.
+        const CrashHandler::Grace grace;
+        stream.close();
+        if (!stream || !FlushToDisk(temporary))
+            throw BasicException(
+                World::FormatFileError("Could not close temporary world archive", temporary));
+        // The archive must not outlast them in a power cut.
         for (const std::string& file : createdFiles)
             FlushToDisk(file);
         InstallArchive(temporary);
@@ -23,18 +34,6 @@ void WorldSnapshot::Store() const {
         DeleteOneFile(temporary);
         throw BasicException(text);
     }
-}
-
-void WorldSnapshot::WriteArchive(const std::string& path) const {
-    std::ofstream stream(ResolvePath(path), std::ios::binary);
-    if (!stream)
-        throw BasicException(
-            World::FormatFileError("Could not create temporary world archive", path));
-    content->Pack(stream);
-    stream.close();
-    if (!stream || !FlushToDisk(path))
-        throw BasicException(
-            World::FormatFileError("Could not close temporary world archive", path));
 }
 
 // The complete new archive stands beside the live one. The loaded archive is kept as the backup

@@ -20,6 +20,5 @@ struct WorldSnapshot {
     void Store() const;
 
 private:
-    void WriteArchive(const std::string& path) const;
     void InstallArchive(const std::string& temporary) const;
 };

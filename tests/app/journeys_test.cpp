@@ -86,9 +86,7 @@ public:
             "\" \"secret\"");
         EXPECT_EQ(Await("outv net: line", "1\n"), "1\n");
     }
-    bool IsSettled() const { return CountFiles(outbox) + CountFiles(inbox) == 0; }
 
-private:
     const std::string outbox;
     const std::string inbox;
 };
@@ -103,12 +101,15 @@ std::multiset<std::string> ListCreatures(Home& home) {
 TEST(Journeys, NobodyIsLostOrTwiceWhoeverIsKilled) {
     ServiceProgram service;
     Home ann(service, "ann", "2+0"), ben(service, "ben", "1+0");
-    constexpr std::size_t count = 3;
-    for (std::size_t i = 0; i < count; ++i) {
+    ann.Ask("setv game \"rest\" 1");
+    for (int i = 0; i < 3; ++i) {
         ann.Ask(
             "gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born "
             "mvft 300 400");
     }
+    const std::multiset<std::string> before = ListCreatures(ann);
+    EXPECT_EQ(before.size(), 3);
+    ann.Ask("setv game \"rest\" 0");
     for (Home* home : {&ann, &ben})
         home->Ask("save");
 
@@ -131,11 +132,13 @@ TEST(Journeys, NobodyIsLostOrTwiceWhoeverIsKilled) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         for (Home* home : {&ann, &ben})
             home->Ask("setv game \"rest\" 1");
-        settled = ann.IsSettled() && ben.IsSettled() && !service.HoldsFiles();
+        // In the direction of the journeys, so that nobody slips through
+        settled = ann.CountFiles(ann.outbox) + ben.CountFiles(ben.outbox) == 0 &&
+                  !service.HoldsFiles() &&
+                  ann.CountFiles(ann.inbox) + ben.CountFiles(ben.inbox) == 0;
     }
     EXPECT_TRUE(settled);
     std::multiset<std::string> creatures = ListCreatures(ann);
     creatures.merge(ListCreatures(ben));
-    EXPECT_EQ(creatures.size(), count);
-    EXPECT_EQ(std::set(creatures.begin(), creatures.end()).size(), count);
+    EXPECT_EQ(creatures, before);
 }

@@ -119,6 +119,96 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
     EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 outv totl 4 0 0"), "01\n");
 }
 
+TEST(Online, AgentsSayWhomTheyWantToHear) {
+    StandInService service;
+    Player ann(service);
+    ann.LogIn("Ann");
+    for (const std::string user : {"2+0", "3+0"}) {
+        ann.Run(1001, user);
+        EXPECT_EQ(ann.Await("outs game \"friend\"", user + " off\n"), user + " off\n");
+    }
+    const struct {
+        const char* script;
+        const char* answer;
+    } cases[] = {
+        {"rtar 2 45 1 net: whod", "2 users in agent WWR\n2+0: targ \n3+0: targ \n"},
+        {"rtar 2 45 2 net: whod", "2 users in agent WWR\n2+0: someone \n3+0: someone \n"},
+        {"rtar 2 45 2 net: whof \"2+0\" net: whoz rtar 2 45 1 net: whof \"2+0\" net: whod",
+         "1 users in agent WWR\n3+0: targ \n"},
+        {"rtar 2 45 1 net: whoz net: whod", "0 users in agent WWR\n"},
+        {"rtar 2 45 2 net: hear \"attic\" net: head",
+         "2 channels\nattic: targ \ngarden: someone \n"},
+    };
+    for (const auto& [script, answer] : cases)
+        EXPECT_EQ(ann.Ask(script), answer) << script;
+    // Nobody wants to hear of Ben any more.
+    ann.Ask("sets game \"friend\" \"\"");
+    Player ben(service);
+    ben.LogIn("Ben");
+    EXPECT_EQ(ben.Ask("outv net: ulin \"1+0\""), "1\n");
+    EXPECT_EQ(ann.Ask("outs game \"friend\""), "");
+}
+
+TEST(Online, AGiftIsMadeAndSentAtOnce) {
+    StandInService service;
+    Player ann(service), ben(service);
+    ann.LogIn("Ann");
+    ben.LogIn("Ben");
+    EXPECT_EQ(ann.Ask("outv net: make 1 \"nothing\" \"2+0\" va00").substr(0, 1), "1");
+    EXPECT_EQ(ann.Ask("outv net: make 1 \"pinwheel.txt\" \"Ben\" va00").substr(0, 25),
+              "'Ben' is not a user's id ");
+    EXPECT_EQ(ann.Ask("outv net: make 1 \"pinwheel.txt\" \"2+0\" va00"), "0\n");
+    EXPECT_EQ(ben.Await("pray refr outs net: from \"Pinwheel\"", "1+0\n"), "1+0\n");
+    std::filesystem::remove(ben.Path("Images/pinwheel.s32"));
+    EXPECT_EQ(ben.Ask("outv pray injt \"Pinwheel\" 1 va00"), "0\n");
+    EXPECT_TRUE(ben.Has("Images/pinwheel.s32"));
+}
+
+TEST(Online, TheServiceHearsOfALifeOnceAndThenWhatIsNew) {
+    StandInService service;
+    Player ann(service);
+    ann.LogIn("Ann");
+    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    const std::string line = ann.Ask("rtar 4 0 0 outs gtos 0 setv va00 net: expo \"WARP\" \"2+0\"");
+    const std::string moniker = line.substr(0, line.size() - 1);
+    const auto await = [&](std::size_t count) {
+        for (int tries = 0; tries < 200 && service.GetHistories().size() < count; ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        return service.GetHistories();
+    };
+    const std::string start = std::string{char(moniker.size()), 0, 0, 0} + moniker;
+    std::vector<std::string> records = await(1);
+    ASSERT_EQ(records.size(), 1);
+    EXPECT_EQ(records[0].substr(0, start.size() + 1), start + '\1');
+    // It was made, born, and has left.
+    EXPECT_EQ(records[0].substr(start.size() + 21, 4), std::string("\3\0\0\0", 4));
+
+    // A name is told with the next event.
+    ann.Ask("hist name \"" + moniker + "\" \"Fern\" hist evnt \"" + moniker + "\" 9 \"\" \"\"");
+    records = await(2);
+    ASSERT_EQ(records.size(), 2);
+    EXPECT_EQ(records[1].substr(0, start.size() + 5), start + std::string("\0\1\0\0\0", 5));
+    EXPECT_TRUE(records[1].ends_with(std::string("\4\0\0\0Fern\0\0\0\0", 12)));
+}
+
+TEST(Online, AWorldRemembersItsUser) {
+    StandInService service;
+    Player ann(service);
+    ann.Ask("setv game \"engine_dodurovid_save_passwords\" 1");
+    ann.LogIn("Ann");
+    ann.Run(1001, "2+0");
+    EXPECT_EQ(ann.Await("outs game \"friend\"", "2+0 off\n"), "2+0 off\n");
+    ann.Ask("save");
+    ann.Ask("quit");
+    EXPECT_EQ(ann.End(0), 0);
+    ann.Start();
+    EXPECT_EQ(
+        ann.Ask("outs net: pass outs net: user outv net: line rtar 2 45 1 net: whod net: head"),
+        "Ann1+001 users in agent WWR\n2+0: targ \n1 channels\ngarden: targ \n");
+    ann.Run(1000);
+    EXPECT_EQ(ann.Await("outv game \"erra\" outv net: line", "11\n"), "11\n");
+}
+
 TEST(Online, AServiceThatNeverAnswersHoldsUpNothing) {
     StandInService service;
     Player ann(service);

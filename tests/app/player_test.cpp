@@ -16,7 +16,7 @@ constexpr int second = 20;
 
 class Player : public StarterWorld {
 public:
-    // The first one hatches when the player clicks on the board.
+    // The first mirl hatches when the player clicks on the board, and stays the only one.
     Player() : StarterWorld(1) {
         Wait(second);
         // Without a window all that floats lies in the middle, and this above the meadow.
@@ -24,6 +24,7 @@ public:
         Point(Find("rtar 2 1 10", .5f, .5f));
         Click(Queue::left);
         EXPECT_TRUE(WaitUntil("totl 4 1 0 eq 1", 20 * second));
+        Ask("enum 2 2 1 kill targ next");
     }
 
     static void Wait(int ticks) {
@@ -37,6 +38,15 @@ public:
         for (; ticks > 0; --ticks) {
             if (Ask(target + "doif " + condition + " outv 1 endi") == "1") return true;
             Wait(1);
+        }
+        return false;
+    }
+    // Mirls have a will of their own: a player tries again.
+    template <class Action>
+    static bool Persuade(Action action, const std::string& condition) {
+        for (int i = 0; i < 20; ++i) {
+            action();
+            if (WaitUntil(condition, 3 * second)) return true;
         }
         return false;
     }
@@ -74,8 +84,11 @@ public:
 TEST(Player, StrokesSlapsAndLeadsAMirl) {
     InProcessOfItsOwn([] {
         Player player;
-        player.PointAtMirl(.5f);
-        EXPECT_TRUE(player.WaitUntil("iitt eq pntr", 5 * second)) << "it looks back";
+        const auto pointAnew = [&] {
+            player.Point({});
+            player.PointAtMirl(.5f);
+        };
+        EXPECT_TRUE(player.Persuade(pointAnew, "iitt eq pntr")) << "it looks back";
         // Each feeling that rises from it has its image.
         for (const auto& [down, feeling] : {std::pair{.1f, "0"}, {.5f, "0"}, {.85f, "1"}}) {
             player.Wait(2 * second);
@@ -104,7 +117,9 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         const std::string bubble = "rtar 2 1 13 doif targ eq null stop endi part 1 ";
         player.PointAtMirl(.5f);
         ASSERT_TRUE(player.WaitUntil("show eq 1", second, "rtar 2 1 14 "));
-        player.Point(player.Find("rtar 2 1 14", .5f, .5f));
+        // The strip goes along with the mirl.
+        for (int i = 0; i < 20 && player.Ask("targ hots outv spcs") != "14"; ++i)
+            player.Point(player.Find("rtar 2 1 14", .5f, .5f));
         player.Click(Queue::left);
         player.Write("Molly");
         EXPECT_EQ("Molly", player.Ask("rtar 4 1 0 outs hist name gtos 0"));
@@ -113,10 +128,13 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         // Now the keyboard is for talking again.
         player.Write("come");
         EXPECT_TRUE(player.WaitUntil("ptxt eq \"coco\"", 5 * second, bubble));
-        player.Point(player.Find("rtar 4 1 0", 3, .5f));
-        player.Write("molly come");
-        EXPECT_TRUE(player.WaitUntil("decn eq 4 and iitt eq pntr", 5 * second));
+        const auto call = [&] {
+            player.Point(player.Find("rtar 4 1 0", 3, .5f));
+            player.Write("molly come");
+        };
+        EXPECT_TRUE(player.Persuade(call, "decn eq 4 and iitt eq pntr"));
 
+        player.PointAtMirl(.5f);
         player.Ask("rtar 4 1 0 aslp 1");
         player.Write("Molly");
         EXPECT_EQ("0", player.Ask("rtar 4 1 0 outv aslp"));

@@ -80,7 +80,10 @@ public:
     void Receive(const std::string& loginReply, const std::string& packets) {
         NetManager& manager = NetManager::Instance();
         manager.GoOnline();
-        const int line = accept(listener, nullptr, nullptr);
+        int line;
+        do {
+            line = accept(listener, nullptr, nullptr);  // the fuzzer's clock interrupts it
+        } while (line < 0);
         Send(line, loginReply);
         if (packets.empty()) shutdown(line, SHUT_WR);
         while (manager.client.GetLinkState() == CParlixClient::LinkState::Connecting) {

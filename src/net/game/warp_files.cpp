@@ -3,10 +3,13 @@
 #include <atomic>
 #include <ctime>
 
+#include "platform/named_objects.h"
 #include "platform/paths.h"
 
 std::string MakeWarpFileName(const std::string& folder, UserId user) {
-    static std::atomic<int> counter = 0;
+    // A game that has crashed and started again may have made names in this very second, for files
+    // that have moved elsewhere since.
+    static std::atomic<unsigned> counter = ProcessNumber();
     const std::string start = folder + std::to_string(std::time(nullptr)) + "T";
     std::string path;
     do {
