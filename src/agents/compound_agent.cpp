@@ -212,6 +212,11 @@ bool CompoundAgent::SetTransparencyAware(bool on, std::int32_t part) {
 // ---- Effects ------------------------------------------------------------------------------------
 
 void CompoundAgent::ApplyTint(const TintManager* tint, std::int32_t part, bool onlyCurrentFrame) {
+    if (part == -1) {
+        while ((part = FindNextPart(part)) >= 0)
+            ApplyTint(tint, part, onlyCurrentFrame);
+        return;
+    }
     CompoundPart* found = GetPart(part);
     if (!found) return;
     found->ApplyTint(tint, onlyCurrentFrame);

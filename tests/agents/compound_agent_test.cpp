@@ -166,4 +166,10 @@ TEST_F(CompoundAgentTest, TintsAndMirrorsParts) {
     EXPECT_TRUE(agent.GetPartImage(1)->GetSprite().mirrorAll);
     agent.UncloneImage(1);
     EXPECT_EQ(6u, agent.GetPartImage(1)->GetGalleryCount());
+
+    for (const TintManager* everywhere : {&red, static_cast<TintManager*>(nullptr)}) {
+        agent.ApplyTint(everywhere, -1, false);
+        for (const int part : {0, 1})
+            EXPECT_EQ(agent.QueryTint(tint, part), everywhere != nullptr);
+    }
 }

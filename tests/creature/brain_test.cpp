@@ -5,6 +5,7 @@
 
 #include "creature/brain_fixture.h"
 #include "creature/brain_genes.h"
+#include "creature/monitor.h"
 #include "script/plain_catalogue.h"
 
 namespace {
@@ -40,6 +41,12 @@ std::string InstinctGene(const std::vector<std::pair<int, int>>& inputs, int act
     }
     data += {static_cast<char>(action), static_cast<char>(drive), static_cast<char>(amount)};
     return GeneText{.kind = Genes::instinct, .data = data};
+}
+
+std::string Events(const CreatureMonitor& monitor) {
+    std::ostringstream text;
+    monitor.WriteEvents(text, 0, 100000);
+    return text.str();
 }
 
 }  // namespace
@@ -131,6 +138,38 @@ TEST_F(BrainTest, LearnsWhatIsRewardedAndForgetsItSlowly) {
     EXPECT_NEAR(chooseSecond(300, false), 50, 12);
 }
 
+// Ten neurons lead to one that is rewarded. The monitor hears of the eight most active ones.
+TEST_F(BrainTest, TellsTheMonitorWhatRewardsChange) {
+    constexpr int reward = 200, count = 10;
+    Brain brain;
+    std::array<float, 256> chemicals{};
+    chemicals[reward] = 1;
+    brain.SetChemicals(chemicals.data());
+    Grow(brain, Join(LobeText{"driv", 1, count, 1, {{Op::Store, N(2)}}},
+                     LobeText{"decn", 3, 1, 2, {{Op::Load, 1.0}, {Op::Store, N(2)}}},
+                     TractText{"driv",
+                               "decn",
+                               2,
+                               1,
+                               1,
+                               {},
+                               {{Op::FirstThreshold, .5},
+                                {Op::FirstRate, 1.0},
+                                {Op::FirstChemical, {SVRule::Operand::GeneByte, reward}}}}));
+    CreatureMonitor monitor;
+    brain.monitor = &monitor;
+    for (int update = 0; update < 2; ++update) {
+        for (int i = 0; i < count; ++i)
+            brain.AddLobeInput("driv", i, static_cast<float>(i * 7 % count) / 16);
+        brain.Update();
+    }
+    const std::string text = Events(monitor);
+    EXPECT_NE(text.find("|0|0|200|1|0.5|1|10|5|8|7|7|0|0.5625|0|0.5|4|4|0|0.5|0|0.5|"),
+              std::string::npos)
+        << text;
+    EXPECT_TRUE(text.ends_with("|6|6|0|0.125|0|0.5|END|1|1|")) << text;
+}
+
 TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
     constexpr int driv = 2, attn = 7;
     struct Lesson {
@@ -149,6 +188,8 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
     ASSERT_EQ(brain.GetInstincts().size(), std::size(lessons));
     EXPECT_EQ(brain.GetInstincts()[0]->inputs[1].lobeToken, "noun");
 
+    CreatureMonitor monitor;
+    brain.monitor = &monitor;
     brain.SetDreaming(true);
     EXPECT_EQ(chemicals[212], 1);
     EXPECT_EQ(chemicals[213], 0);
@@ -158,6 +199,15 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
     EXPECT_EQ(updates, 4 + 20);  // an instinct each, then a drive each
     for (const Lesson& lesson : lessons)
         EXPECT_EQ(brain.GetKnowledge()[lesson.drive].decision, lesson.action);
+    // The last instinct comes first, and was obeyed.
+    const std::string text = Events(monitor);
+    const std::string noScript = "|-1|-1|-1|-1|0|-1|";
+    for (const std::string& event :
+         {"INST|21" + noScript + "driv|7|7|noun|36|36|****|0|-1|2|7|-1|1|2|3|",
+          "INST|21" + noScript + "driv|1|1|noun|11|11|****|0|-1|12|1|-1|1|12|0|",
+          "KNOW|10" + noScript + "5|20|9|"}) {
+        EXPECT_NE(text.find(event), std::string::npos) << event << " in " << text;
+    }
 }
 
 // Two copies of a saved brain, and the one that was saved, go on alike.

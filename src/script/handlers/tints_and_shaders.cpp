@@ -110,7 +110,8 @@ void DisplayHandlers::Command_TNTW(VEXOMachine& machine) {
 
 HELP(DisplayHandlers, Command_TINT) =
     "Tints the target agent, or its current @#PART@.  For the five values see @#WTNT@.  Set "
-    "red_tint, green_tint and blue_tint to -1 to take the tint away.";
+    "red_tint, green_tint and blue_tint to -1 to take the tint away.  A creature with a skeleton "
+    "keeps its colours: see @#TNTC@.";
 void DisplayHandlers::Command_TINT(VEXOMachine& machine) {
     const TintValues values(machine);
     Agent& agent = machine.RequireTarg();
