@@ -281,7 +281,7 @@ public:
     void BecomeFree();  // what it is when nobody carries it any more
     bool IsOutsideCarryChain(const AgentHandle& candidate) const;
     // The vehicle with a closed cabin that an agent sits in, be it in the hand of a passenger.
-    static AgentHandle GetEnclosingClosedVehicle(AgentHandle agent);
+    const Agent* GetEnclosingClosedVehicle() const;
     AgentHandle FindTopmostAgentUnder(std::int32_t attributeMask, std::int32_t attributeValue);
 
     // Where it holds others, and where it is held; pose -1 is the one that it shows.
@@ -508,6 +508,7 @@ private:
     void HandlePromisedEvent(const WorldMessage& message, std::int32_t event, const char* name);
 
     // Steps of an update
+    bool HasNothingToDo() const;
     bool IsStill() const;
     void UpdateSound();
     void UpdateMovement();
@@ -558,9 +559,8 @@ private:
     std::int32_t listSlot = -1;
     std::size_t classSlot = 0;
     struct ClassGroup* classGroup = nullptr;
-    std::uint64_t cellKey = 0;
+    struct AgentCell* cell = nullptr;
     std::uint32_t cellEntry = 0;
-    bool indexed = false;
     bool dying = false;
 
     VelocityBinding velocityBindingX{&velocity.x, &atRest};

@@ -140,6 +140,7 @@ PERSISTENT_RECORD(Agent)
 // ---- Fields that writing and reading treat differently ------------------------------------------
 
 void Agent::DescribeMarker(SaveRecord& r) {
+    if (asleep) AgentManager::Instance().Wake(*this);  // brings its ticks up to date
     r.Int(0);
 }
 

@@ -226,13 +226,12 @@ bool Agent::IsOutsideCarryChain(const AgentHandle& candidate) const {
     return true;
 }
 
-AgentHandle Agent::GetEnclosingClosedVehicle(AgentHandle agent) {
-    for (int links = 0; agent.IsValid() && links < mostLinks; ++links) {
-        agent = agent.GetAgentReference().carrier;
-        if (!agent.IsValid()) break;
-        const Agent& holder = agent.GetAgentReference();
-        if (holder.HasType(vehicleBit) && !holder.TestAttributes(Attribute::openAirCabin)) {
-            return agent;
+const Agent* Agent::GetEnclosingClosedVehicle() const {
+    const Agent* holder = this;
+    for (int links = 0; holder->carrier.IsLive() && links < mostLinks; ++links) {
+        holder = &holder->carrier.GetAgentReference();
+        if (holder->HasType(vehicleBit) && !holder->TestAttributes(Attribute::openAirCabin)) {
+            return holder;
         }
     }
     return nullptr;

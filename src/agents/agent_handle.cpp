@@ -3,12 +3,18 @@
 #include <cstdio>
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
 
 AgentHandle PointerAgentHandle;
 
 HandledAgent& AgentHandle::Require(std::uint32_t bit, int firstCode, const char* kind) const {
     HandledAgent* const agent = GetIdentity();
-    if (agent && !agent->IsGarbaged() && agent->HasType(bit)) return *agent;
+    if (agent && !agent->IsGarbaged() && agent->HasType(bit)) {
+        // Whoever reaches for an agent may give it something to do.
+        Agent& reached = static_cast<Agent&>(*agent);
+        if (reached.asleep) AgentManager::Instance().Wake(reached);
+        return *agent;
+    }
     const int code = firstCode + (!agent ? 0 : agent->IsGarbaged() ? 1 : 2);
     char text[128];
     if (!agent) {

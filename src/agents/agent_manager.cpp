@@ -9,6 +9,7 @@
 #include "agents/script_event.h"
 #include "creature/creature.h"
 #include "display/main_camera.h"
+#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "script/scriptorium.h"
@@ -51,6 +52,7 @@ void AgentManager::Register(Agent& agent) {
     agent.serial = ++lastSerial;
     agent.listSlot = static_cast<std::int32_t>(agents.size());
     agents.emplace_back(&agent);
+    awake.Insert(agents.size() - 1);
     byId[static_cast<std::uint32_t>(agent.uniqueId)] = &agent;
     agent.classGroup = &byClass[agent.GetClassifier()];
     agent.classSlot = agent.classGroup->agents.size();
@@ -71,6 +73,8 @@ void AgentManager::Unregister(Agent& agent) {
     for (const std::string& moniker : agent.genomes.GetMonikers())
         GenomeChanged(agent, moniker, {});
     agents[static_cast<std::size_t>(agent.listSlot)] = nullptr;
+    awake.Erase(static_cast<std::size_t>(agent.listSlot));
+    agent.asleep = false;
     agent.listSlot = -1;
     ++deadCount;
 
@@ -128,11 +132,13 @@ void AgentManager::KillAllAgents() {
 void AgentManager::CollectGarbage() {
     if (deadCount == 0 || walks > 0) return;
     deadCount = 0;
+    const SlotSet before = std::exchange(awake, {});
     std::size_t kept = 0;
     for (std::size_t i = 0; i < agents.size(); ++i) {
         if (!agents[i].GetIdentity()) continue;
         if (kept != i) agents[kept] = std::move(agents[i]);
         static_cast<Agent*>(agents[kept].GetIdentity())->listSlot = static_cast<std::int32_t>(kept);
+        if (before.Contains(i)) awake.Insert(kept);
         ++kept;
     }
     agents.resize(kept);
@@ -177,9 +183,46 @@ void AgentManager::Update() {
     pendingEvents.clear();
     for (const PendingGlobalEvent& event : events)
         ExecuteScriptOnAllAgents(event.event, event.from, event.p1, event.p2);
-    for (AgentWalk walk; Agent* agent = walk.Next();) {
+
+    // These show on agents that know nothing of it.
+    if (appState.permissionHighlight != 0 || MainCamera::Instance().showDebugMap) WakeAll();
+    assert(AllSleepersHaveNothingToDo());
+    ++ticks;
+    for (AgentWalk walk(AgentWalk::OnlyAwake); Agent* agent = walk.Next();) {
+        turn = static_cast<std::size_t>(agent->listSlot);
         if (agent->running) UpdateAgent(*agent);
+        if (agent->listSlot >= 0 && agent->HasNothingToDo()) LetSleep(*agent);
     }
+    turn = 0;
+}
+
+void AgentManager::LetSleep(Agent& agent) {
+    agent.asleep = true;
+    agent.asleepSince = ticks;
+    awake.Erase(static_cast<std::size_t>(agent.listSlot));
+}
+
+void AgentManager::Wake(Agent& agent) {
+    const auto slot = static_cast<std::size_t>(agent.listSlot);
+    awake.Insert(slot);
+    agent.asleep = false;
+    // All that it has missed is to be counted. In this tick its turn may still come.
+    const std::uint32_t missed = ticks - agent.asleepSince - (slot < turn ? 1 : 0);
+    agent.tickCounter =
+        static_cast<std::int32_t>(static_cast<std::uint32_t>(agent.tickCounter) + missed);
+}
+
+void AgentManager::WakeAll() {
+    for (AgentWalk walk; walk.Next();) {
+    }
+}
+
+// Somebody would have changed one without waking it.
+bool AgentManager::AllSleepersHaveNothingToDo() const {
+    return std::ranges::all_of(agents, [](const AgentHandle& handle) {
+        const auto* agent = static_cast<const Agent*>(handle.GetIdentity());
+        return !agent || !agent->asleep || agent->HasNothingToDo();
+    });
 }
 
 namespace {
@@ -312,7 +355,10 @@ Agent* AgentManager::FindPresence(const Agent& agent, std::uint64_t before, bool
 
 // ---- Walks --------------------------------------------------------------------------------------
 
-AgentWalk::AgentWalk() : manager(AgentManager::Instance()), place(manager.agents.size()) {
+AgentWalk::AgentWalk(Which which)
+    : manager(AgentManager::Instance()),
+      onlyAwake(which == OnlyAwake),
+      place(manager.agents.size()) {
     ++manager.walks;
 }
 
@@ -323,19 +369,25 @@ AgentWalk::~AgentWalk() {
 }
 
 Agent* AgentWalk::Next() {
+    // A large world doesn't fit into the cache: the agents of the next turns are asked for now.
+    constexpr std::size_t ahead = 12;
     while (place > 0) {
-        // A large world doesn't fit into the cache: the agents of the next turns are asked for now.
-        constexpr std::size_t ahead = 12;
-        const HandledAgent* later =
-            place > ahead ? manager.agents[place - ahead].GetIdentity() : nullptr;
-        if (later) {
+        const bool isWanted =
+            place > ahead && (!onlyAwake || manager.awake.Contains(place - ahead));
+        if (const HandledAgent* later =
+                isWanted ? manager.agents[place - ahead].GetIdentity() : nullptr) {
             for (int line = 0; line < 3; ++line)
                 __builtin_prefetch(reinterpret_cast<const char*>(later) + 64 * line, 1);
         }
-        AgentHandle& handle = manager.agents[--place];
+        place = onlyAwake ? manager.awake.FindBelow(place) : place - 1;
+        if (place == SlotSet::none) break;
+        AgentHandle& handle = manager.agents[place];
         if (!handle.GetIdentity()) continue;
         current = handle;
-        return static_cast<Agent*>(current.GetIdentity());
+        auto* const agent = static_cast<Agent*>(current.GetIdentity());
+        if (agent->asleep) manager.Wake(*agent);
+        return agent;
     }
+    place = 0;
     return nullptr;
 }

@@ -11,6 +11,7 @@
 
 #include "agents/agent_handle.h"
 #include "agents/classifier.h"
+#include "agents/slot_set.h"
 #include "foundation/geometry.h"
 #include "script/vexo_var.h"
 
@@ -19,6 +20,7 @@ class Creature;
 struct CreatureOrigin;
 class FilePath;
 class Gallery;
+struct NearAgent;
 class VivarionsArchive;
 
 // The agents of one class, oldest first, with null for the dead.
@@ -48,6 +50,9 @@ public:
     // One tick: the events that were queued, then every agent, newest first. What fails in one
     // agent is reported and costs only that agent.
     void Update();
+    // An agent with nothing to do sleeps: ticks pass over it. Reaching for one through its handle
+    // wakes it, and so does a walk over all.
+    void Wake(Agent& agent);
 
     // ---- Events for everybody -------------------------------------------------------------------
 
@@ -75,7 +80,7 @@ public:
     void FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,
                            const Classifier& pattern) const;
     // All agents within the viewer's range and some beyond it, in no order, perhaps twice.
-    void CollectNearAgents(const Agent& viewer, std::vector<Agent*>& near) const;
+    void CollectNearAgents(const Agent& viewer, std::vector<NearAgent>& near) const;
     // The foremost agent at the point whose attributes, masked, are the value. The asker itself is
     // left out, and for the pointer also what lets clicks through, unless included.
     AgentHandle FindTopmostAgentAt(Vector2 point, const AgentHandle& asker, std::int32_t mask,
@@ -184,6 +189,9 @@ private:
     void Register(Agent& agent);
     void Unregister(Agent& agent);
     void UpdateAgent(Agent& agent);
+    void LetSleep(Agent& agent);
+    void WakeAll();
+    bool AllSleepersHaveNothingToDo() const;
     void CollectGarbage();
     template <class Kind>
     AgentHandle Create(const char* kind, const char* context, const Classifier& type,
@@ -202,6 +210,9 @@ private:
     std::vector<AgentHandle> agents;
     std::size_t deadCount = 0;
     int walks = 0;
+    SlotSet awake;
+    std::size_t turn = 0;     // in a tick, the place of the agent whose turn it is
+    std::uint32_t ticks = 0;  // so many there were
     std::unordered_map<std::uint32_t, Agent*> byId;
     std::map<Classifier, ClassGroup> byClass;
     std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
@@ -220,7 +231,8 @@ private:
 //     for (AgentWalk walk; Agent* agent = walk.Next();) ...
 class AgentWalk {
 public:
-    AgentWalk();
+    enum Which { All, OnlyAwake };
+    explicit AgentWalk(Which which = All);
     ~AgentWalk();
     AgentWalk(const AgentWalk&) = delete;
     AgentWalk& operator=(const AgentWalk&) = delete;
@@ -230,6 +242,7 @@ public:
 
 private:
     AgentManager& manager;
+    const bool onlyAwake;
     std::size_t place;
     AgentHandle current;
 };

@@ -21,7 +21,7 @@ bool IsPrefix(const Classifier& pattern) {
 // The agents that the index holds near a point, also across the edge of a metaroom that wraps.
 // False when it would be quicker to look at all.
 bool CollectNeighbours(Vector2 centre, float reach, const Classifier& pattern,
-                       std::vector<Agent*>& near) {
+                       std::vector<NearAgent>& near) {
     const AgentSpatialIndex& index = AgentSpatialIndex::Instance();
     if (!index.IsEnabled() || !IsPrefix(pattern) || !std::isfinite(centre.x + centre.y + reach)) {
         return false;
@@ -143,7 +143,7 @@ AgentHandle AgentManager::FindNextByClassifier(const AgentHandle& from, const Cl
 template <class Test>
 void AgentManager::FindNear(Vector2 centre, float reach, const Classifier& pattern, Test test,
                             std::vector<AgentHandle>& found) const {
-    static std::vector<Agent*> near;  // keeps its memory from call to call
+    static std::vector<NearAgent> near;  // keeps its memory from call to call
     near.clear();
     if (!CollectNeighbours(centre, reach, pattern, near)) {
         VisitMatches(pattern, [&](Agent& agent) {
@@ -151,14 +151,15 @@ void AgentManager::FindNear(Vector2 centre, float reach, const Classifier& patte
         });
         return;
     }
-    const auto before = [](const Agent* a, const Agent* b) {
-        const auto order = a->GetClassifier() <=> b->GetClassifier();
-        return order != 0 ? order < 0 : a->serial < b->serial;
+    const auto before = [](const NearAgent& a, const NearAgent& b) {
+        const auto order = a.type <=> b.type;
+        return order != 0 ? order < 0 : a.agent->serial < b.agent->serial;
     };
     std::sort(near.begin(), near.end(), before);
-    near.erase(std::unique(near.begin(), near.end()), near.end());
-    for (Agent* agent : near) {
-        if (test(*agent)) found.emplace_back(agent);
+    const Agent* last = nullptr;
+    for (const NearAgent& each : near) {
+        if (each.agent != last && test(*each.agent)) found.emplace_back(each.agent);
+        last = each.agent;
     }
 }
 
@@ -170,11 +171,11 @@ void AgentManager::FindByClassifierInRect(const Classifier& pattern, const Box& 
     FindNear(centre, size / 2 + AgentSpatialIndex::largestReach, pattern, overlaps, found);
 }
 
-void AgentManager::CollectNearAgents(const Agent& viewer, std::vector<Agent*>& near) const {
+void AgentManager::CollectNearAgents(const Agent& viewer, std::vector<NearAgent>& near) const {
     near.clear();
     if (CollectNeighbours(viewer.GetCentre(), std::abs(viewer.GetRange()), {}, near)) return;
     near.clear();
-    VisitMatches({}, [&](Agent& agent) { near.push_back(&agent); });
+    VisitMatches({}, [&](Agent& agent) { near.emplace_back(agent); });
 }
 
 void AgentManager::FindVisibleAgents(const AgentHandle& viewer, std::vector<AgentHandle>& found,

@@ -26,8 +26,8 @@ enum : std::int32_t {
 };
 }
 
-// What a tick looks at in every agent. Most agents have nothing to do then, and a large world waits
-// for memory only: these stand side by side, in three lines of the processor's cache.
+// What a tick looks at in every agent that is awake. Most have little to do then, and a large world
+// waits for memory only: these stand side by side, in three lines of the processor's cache.
 class AgentPulse : public HandledAgent {
 public:
     ~AgentPulse() override;
@@ -44,6 +44,9 @@ public:
     bool emits = false;       // has a smell or the like to apply
     bool hasInputs = false;   // input ports, whose wires need a look
     bool animated = false;    // its picture changes with time
+    // The agent manager leaves it out until somebody reaches for it.
+    bool asleep = false;
+    std::uint32_t asleepSince = 0;  // the tick
 
     std::int32_t tickCounter = 0;
     std::int32_t attributes = 0;   // Attribute

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <limits>
 
 #include "agents/agent.h"
+#include "creature/sensory_faculty.h"
 
 namespace {
 
@@ -28,6 +30,14 @@ std::uint64_t MakeKey(std::int32_t x, std::int32_t y) {
 
 }  // namespace
 
+NearAgent::NearAgent(Agent& itself)
+    : agent(&itself),
+      type(itself.GetClassifier()),
+      centre(itself.GetCentre()),
+      halfWidth(itself.GetWidth() / 2),
+      category(SensoryFaculty::GetCategoryIdOfAgent(itself)),
+      isCreature(itself.HasType(creatureAgentBit)) {}
+
 AgentSpatialIndex& AgentSpatialIndex::Instance() {
     static AgentSpatialIndex index;
     return index;
@@ -46,76 +56,83 @@ std::uint64_t AgentSpatialIndex::KeyOf(const Agent& agent) {
 }
 
 void AgentSpatialIndex::Add(Agent& agent) {
-    if (!enabled || agent.indexed) return;
-    agent.indexed = true;
+    if (!enabled || agent.cell) return;
     ++count;
     Insert(agent);
 }
 
 void AgentSpatialIndex::Insert(Agent& agent) {
-    agent.cellKey = KeyOf(agent);
-    Cell& cell = cells[agent.cellKey];
-    agent.cellEntry = static_cast<std::uint32_t>(cell.size());
-    cell.push_back({&agent, agent.GetClassifier()});
+    const std::uint64_t key = KeyOf(agent);
+    agent.cell = &cells[key];
+    agent.cell->key = key;
+    agent.cellEntry = static_cast<std::uint32_t>(agent.cell->agents.size());
+    agent.cell->agents.emplace_back(agent);
 }
 
 void AgentSpatialIndex::Move(Agent& agent) {
-    if (!agent.indexed || KeyOf(agent) == agent.cellKey) return;
-    Erase(agent);
-    Insert(agent);
+    if (!agent.cell) return;
+    if (KeyOf(agent) == agent.cell->key) {
+        NearAgent& entry = agent.cell->agents[agent.cellEntry];
+        entry.centre = agent.GetCentre();
+        entry.halfWidth = agent.width / 2;
+    } else {
+        Erase(agent);
+        Insert(agent);
+    }
 }
 
 void AgentSpatialIndex::Remove(Agent& agent) {
-    if (!agent.indexed) return;
+    if (!agent.cell) return;
     Erase(agent);
-    agent.indexed = false;
+    agent.cell = nullptr;
     --count;
 }
 
 void AgentSpatialIndex::Erase(Agent& agent) {
-    const auto found = cells.find(agent.cellKey);
-    Cell& cell = found->second;
-    cell[agent.cellEntry] = cell.back();
-    cell[agent.cellEntry].agent->cellEntry = agent.cellEntry;
-    cell.pop_back();
-    if (cell.empty()) cells.erase(found);
+    std::vector<NearAgent>& neighbours = agent.cell->agents;
+    neighbours[agent.cellEntry] = neighbours.back();
+    neighbours[agent.cellEntry].agent->cellEntry = agent.cellEntry;
+    neighbours.pop_back();
+    if (neighbours.empty()) cells.erase(std::uint64_t{agent.cell->key});
 }
 
-bool AgentSpatialIndex::FindCells(Vector2 centre, float radius, CellRange& range) const {
-    const float reach = std::abs(radius) + 1;
-    if (std::isnan(centre.x + centre.y + reach)) return false;
-    range = {CellOf(centre.x - reach), CellOf(centre.x + reach), CellOf(centre.y - reach),
-             CellOf(centre.y + reach)};
-    const std::int64_t columns = std::int64_t{range.right} - range.left + 1;
-    const std::int64_t rows = std::int64_t{range.bottom} - range.top + 1;
-    return columns * rows <= static_cast<std::int64_t>(count);
+void AgentSpatialIndex::CategoryChanged(Agent& agent) {
+    if (agent.cell) agent.cell->agents[agent.cellEntry] = NearAgent(agent);
 }
 
-void AgentSpatialIndex::Query(Vector2 centre, float radius, std::vector<Agent*>& found) const {
-    found.clear();
-    if (!CollectNear(centre, radius, {}, found)) {
-        for (const auto& [key, cell] : cells) {
-            for (const Entry& entry : cell)
-                found.push_back(entry.agent);
-        }
+void AgentSpatialIndex::CategoriesChanged() {
+    for (auto& [key, cell] : cells) {
+        for (NearAgent& entry : cell.agents)
+            entry = NearAgent(*entry.agent);
     }
 }
 
 bool AgentSpatialIndex::CollectNear(Vector2 centre, float radius, const Classifier& pattern,
-                                    std::vector<Agent*>& found) const {
-    CellRange range;
-    if (!FindCells(centre, radius, range)) return false;
-    const auto collect = [&](std::uint64_t key) {
-        const auto cell = cells.find(key);
-        if (cell == cells.end()) return;
-        for (const Entry& entry : cell->second) {
-            if (entry.type.Matches(pattern)) found.push_back(entry.agent);
+                                    std::vector<NearAgent>& found) const {
+    const float reach = std::abs(radius) + 1;
+    if (std::isnan(centre.x + centre.y + reach)) return false;
+    const std::int32_t left = CellOf(centre.x - reach), right = CellOf(centre.x + reach);
+    const std::int32_t top = CellOf(centre.y - reach), bottom = CellOf(centre.y + reach);
+    const std::int64_t columns = std::int64_t{right} - left + 1;
+    const std::int64_t rows = std::int64_t{bottom} - top + 1;
+    if (columns * rows > static_cast<std::int64_t>(count)) return false;
+
+    for (std::int32_t y = top; y <= bottom; ++y) {
+        for (std::int32_t x = left; x <= right; ++x) {
+            const auto cell = cells.find(MakeKey(x, y));
+            if (cell == cells.end()) continue;
+            for (const NearAgent& entry : cell->second.agents) {
+                const Vector2 away = entry.centre - centre;
+                if (std::abs(away.x) <= reach && std::abs(away.y) <= reach &&
+                    entry.type.Matches(pattern)) {
+                    found.push_back(entry);
+                }
+            }
         }
-    };
-    for (std::int32_t y = range.top; y <= range.bottom; ++y) {
-        for (std::int32_t x = range.left; x <= range.right; ++x)
-            collect(MakeKey(x, y));
     }
-    collect(everywhere);
+    if (const auto cell = cells.find(everywhere); cell != cells.end()) {
+        std::ranges::copy_if(cell->second.agents, std::back_inserter(found),
+                             [&](const NearAgent& entry) { return entry.type.Matches(pattern); });
+    }
     return true;
 }

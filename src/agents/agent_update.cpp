@@ -67,12 +67,23 @@ void Agent::Update() {
     if (running && !machines.empty()) RunCurrentMachine(instructionsPerTick);
 }
 
+// An update would change nothing, and neither would all further ones. What concerns agents in
+// general, such as the input of a tick, is left out.
+bool Agent::HasNothingToDo() const {
+    return running && !markedForDeath && !HasType(creatureAgentBit | pointerAgentBit) &&
+           !linesDrawn && !animated && !emits && !hasInputs && !highlighted && !showCore &&
+           !windowResizePending && inputMask == 0 && timerRate <= 0 && machines.empty() &&
+           width == previousWidth && height == previousHeight && (notYetPlaced || IsStill()) &&
+           sound.name.empty();
+}
+
 // Nothing pushes it, and it stays where it was put.
 bool Agent::IsStill() const {
-    constexpr std::int32_t pushed =
-        Attribute::sufferPhysics | Attribute::rotatable | Attribute::presence;
-    return movementState == Movement::autonomous && !moved && velocity == Vector2{} &&
-           !(attributes & pushed);
+    if (attributes & (Attribute::rotatable | Attribute::presence)) return false;
+    if (movementState == Movement::inVehicle) return atRest;
+    return movementState == Movement::autonomous &&
+           (atRest ||
+            (!moved && velocity == Vector2{} && !(attributes & Attribute::sufferPhysics)));
 }
 
 void Agent::UpdateMovement() {

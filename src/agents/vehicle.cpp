@@ -57,6 +57,11 @@ void Vehicle::BreakLinks() {
     CompoundAgent::BreakLinks();
 }
 
+void Vehicle::Trash() {
+    passengers.clear();  // who couldn't be dropped may hold the vehicle
+    CompoundAgent::Trash();
+}
+
 void Vehicle::Update() {
     CompoundAgent::Update();
     if (garbaged || !MainCamera::Instance().showDebugMap) return;

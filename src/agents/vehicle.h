@@ -12,6 +12,7 @@ public:
             std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
 
     void BreakLinks() override;
+    void Trash() override;
     void Update() override;
     bool SetAttributes(std::int32_t word) override;
 

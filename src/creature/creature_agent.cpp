@@ -33,8 +33,9 @@ private:
 }  // namespace
 
 bool CreatureAgent::CanSee(const AgentHandle& other) {
-    if (other.GetAgentReference().TestAttributes(Attribute::invisible)) return false;
-    return GetEnclosingClosedVehicle(this) == GetEnclosingClosedVehicle(other) &&
+    const Agent& agent = other.GetAgentReference();
+    return !agent.TestAttributes(Attribute::invisible) &&
+           GetEnclosingClosedVehicle() == agent.GetEnclosingClosedVehicle() &&
            Creature::CanSee(other);
 }
 

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "agents/agent_manager.h"
+#include "agents/agent_spatial_index.h"
 #include "creature/linguistic_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "foundation/catalogue.h"
@@ -74,6 +75,7 @@ bool CreatureTables::Load() {
     }
     loaded.edition = tables.edition + 1;
     tables = std::move(loaded);
+    AgentSpatialIndex::Instance().CategoriesChanged();
     for (const AgentHandle& creature : AgentManager::Instance().GetCreatures()) {
         if (!creature.IsLive()) continue;
         creature.GetCreatureReference().GetSensoryFaculty().FitCategories();

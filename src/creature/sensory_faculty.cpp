@@ -4,6 +4,7 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "agents/agent_spatial_index.h"
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
 #include "creature/creature.h"
@@ -14,6 +15,11 @@
 #include "foundation/numbers.h"
 #include "map/map.h"
 #include "world/world.h"
+
+SensoryFaculty::Standpoint SensoryFaculty::standpoint;
+std::vector<NearAgent> SensoryFaculty::nearAgents;
+std::vector<std::vector<const NearAgent*>> SensoryFaculty::nearByCategory;
+std::vector<Agent*> SensoryFaculty::seenAgents;
 
 SensoryFaculty::SensoryFaculty() {
     const Catalogue& catalogue = Catalogue::Instance();
@@ -40,25 +46,41 @@ float SensoryFaculty::GetWidthBetween(const Agent& other) const {
         agent->GetCentre(), other.GetCentre(), agent->GetPosition().x, other.GetPosition().x));
 }
 
+// No part of the agent is less far away, left or right. This needs no look at the agent itself.
+float SensoryFaculty::GetLeastWidthTo(const NearAgent& near) {
+    constexpr float rounding = 1;
+    float apart = std::abs(near.centre.x - standpoint.x);
+    if (standpoint.ringWidth > 0) apart = std::min(apart, std::abs(standpoint.ringWidth - apart));
+    return apart - near.halfWidth - standpoint.halfWidth - rounding;
+}
+
 // ---- Updates ------------------------------------------------------------------------------------
 
 void SensoryFaculty::Update() {
     for (Acquaintance& known : acquaintances)
         known.agent.IsValid();  // drops the dead
     if (creature->GetLifeFaculty().GetState() != LifeFaculty::alert) return;
+    TakeStandpoint();
     AgentManager::Instance().CollectNearAgents(GetSelf(), nearAgents);
     if (creature->GetBrain().enabled) FeelSituation();
     LookAtIt();
     FeelDrives();
     Smell();
     LoseSightOfAcquaintances();
-    LookAround();
+    SortNearAgents();
     ChooseAgentsInMind();
     for (std::int32_t category = 0; std::cmp_less(category, agentsInMind.size()); ++category) {
         if (agentsInMind[static_cast<std::size_t>(category)].IsValid())
             AddDirectionInputs(category);
     }
     introducedThisUpdate = false;
+}
+
+void SensoryFaculty::TakeStandpoint() const {
+    const Map& map = World::Current()->GetMap();
+    const Vector2 centre = agent->GetCentre();
+    const MetaRoom* const around = map.GetMetaRoom(map.GetMetaRoomIDForPoint(centre));
+    standpoint = {centre.x, agent->GetWidth() / 2, around && around->wraps ? around->width : 0};
 }
 
 void SensoryFaculty::FeelSituation() {
@@ -87,12 +109,13 @@ float SensoryFaculty::FindNearestMate() const {
     const std::int32_t wanted = creature->GetLifeFaculty().sex == 1 ? 2 : 1;
     const std::int32_t genus = agent->GetGenus();
     float best = agent->GetRange() + 1;
-    for (Agent* other : nearAgents) {
-        if (!other->HasType(creatureAgentBit) || (genus != 0 && other->GetGenus() != genus))
-            continue;
-        if (static_cast<Creature*>(other)->GetLifeFaculty().sex != wanted) continue;
-        const float distance = GetWidthBetween(*other);
-        if (distance < best && agent->CanSee(other)) best = distance;
+    for (const NearAgent& near : nearAgents) {
+        if (!near.isCreature || (genus != 0 && !std::cmp_equal(near.type.genus, genus))) continue;
+        if (GetLeastWidthTo(near) >= best) continue;
+        Creature& other = static_cast<Creature&>(*near.agent);
+        const float distance = GetWidthBetween(other);
+        if (distance < best && other.GetLifeFaculty().sex == wanted && agent->CanSee(&other))
+            best = distance;
     }
     return best;
 }

@@ -13,6 +13,7 @@
 
 class Agent;
 class HeardSentence;
+struct NearAgent;
 struct StimulusEvent;
 
 // What became of a stimulus that changes a drive.
@@ -56,6 +57,7 @@ public:
     // As what creatures take an agent: the one that it was given, or else that of its class. -1
     // for none. Those that scripts give may lie outside the table of categories.
     static std::int32_t GetCategoryIdOfAgent(const AgentHandle& agent);
+    static std::int32_t GetCategoryIdOfAgent(Agent& agent);
     // After the table has changed: old categories keep what they had.
     void FitCategories();
 
@@ -114,17 +116,12 @@ public:
     std::vector<std::int32_t> driveChemicals;  // by drive
 
 private:
-    // An agent in sight, with what decides its place among the others.
-    struct SeenAgent {
-        std::int32_t category;
-        std::uint64_t serial;
-        Agent* agent;
-    };
-    using Seen = std::span<const SeenAgent>;  // never empty where one is to be chosen
+    using Near = std::span<const NearAgent* const>;
+    using Seen = std::span<Agent* const>;  // the newest first
 
-    static std::int32_t GetCategoryIdOfAgent(Agent& agent);
     Agent& GetSelf() const;
     float GetWidthBetween(const Agent& other) const;  // how far away, left or right
+    static float GetLeastWidthTo(const NearAgent& near);
 
     // Steps of an update
     void FeelSituation();
@@ -133,12 +130,14 @@ private:
     void FeelDrives();
     void Smell();
     std::int32_t FindRoomUnderFoot() const;
-    void LookAround();
+    void TakeStandpoint() const;
+    void SortNearAgents();
     void ChooseAgentsInMind();
-    void ChooseAgentInMind(std::int32_t category, Seen seen);
-    Agent* ChooseNearest(Seen seen) const;
-    Agent* ChooseNearestInRoom(Seen seen) const;
-    Agent* ChooseNearestToGround(Seen seen) const;
+    void ChooseAgentInMind(std::int32_t category, Near near);
+    Seen FindSeen(Near near) const;
+    Agent* ChooseNearest(Near near) const;
+    Agent* ChooseNearestInRoom(Near near) const;
+    Agent* ChooseNearestToGround(Near near) const;
     Agent* ChooseAnyOne(Seen seen, const AgentHandle& before) const;
     Agent* ChooseAnyNear(Seen seen, const AgentHandle& before) const;
     bool CanNotice(const AgentHandle& noticed) const;
@@ -163,7 +162,14 @@ private:
     std::int32_t FindDriveOfChemical(std::int32_t chemical) const;  // -1 for none
 
     bool introducedThisUpdate = false;  // a creature gets to know one at a time
-    // These keep their memory from one update to the next.
-    std::vector<Agent*> nearAgents;
-    std::vector<SeenAgent> seenAgents;  // by category, the newest first
+    // Of the present update. All creatures share them: so they stay in the processor's cache.
+    struct Standpoint {
+        float x;
+        float halfWidth;
+        float ringWidth;  // of the metaroom, or 0
+    };
+    static Standpoint standpoint;
+    static std::vector<NearAgent> nearAgents;
+    static std::vector<std::vector<const NearAgent*>> nearByCategory;
+    static std::vector<Agent*> seenAgents;
 };

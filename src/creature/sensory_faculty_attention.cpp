@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "agents/agent_spatial_index.h"
 #include "creature/brain/brain.h"
 #include "creature/creature_tables.h"
 #include "creature/life_faculty.h"
@@ -40,31 +43,20 @@ void SensoryFaculty::FitCategories() {
 
 // ---- Seeing -------------------------------------------------------------------------------------
 
-void SensoryFaculty::LookAround() {
-    const CreatureTables& tables = CreatureTables::Instance();
-    seenAgents.clear();
-    for (Agent* near : nearAgents) {
-        const std::int32_t category = GetCategoryIdOfAgent(*near);
-        if (!tables.HasCategory(category) || !agent->CanSee(near)) continue;
-        seenAgents.push_back({category, near->serial, near});
+// Whether it can see them is asked later, and only of those that would be chosen.
+void SensoryFaculty::SortNearAgents() {
+    nearByCategory.resize(agentsInMind.size());
+    for (std::vector<const NearAgent*>& group : nearByCategory)
+        group.clear();
+    for (const NearAgent& near : nearAgents) {
+        if (CreatureTables::Instance().HasCategory(near.category))
+            nearByCategory[static_cast<std::size_t>(near.category)].push_back(&near);
     }
-    const auto isBefore = [](const SeenAgent& a, const SeenAgent& b) {
-        return a.category != b.category ? a.category < b.category : a.serial > b.serial;
-    };
-    std::sort(seenAgents.begin(), seenAgents.end(), isBefore);
-    const auto isSame = [](const SeenAgent& a, const SeenAgent& b) { return a.agent == b.agent; };
-    seenAgents.erase(std::unique(seenAgents.begin(), seenAgents.end(), isSame), seenAgents.end());
 }
 
 void SensoryFaculty::ChooseAgentsInMind() {
-    Seen rest = seenAgents;
-    for (std::int32_t category = 0; std::cmp_less(category, agentsInMind.size()); ++category) {
-        const auto end = std::ranges::find_if(
-            rest, [&](const SeenAgent& seen) { return seen.category != category; });
-        const auto count = static_cast<std::size_t>(end - rest.begin());
-        ChooseAgentInMind(category, rest.first(count));
-        rest = rest.subspan(count);
-    }
+    for (std::int32_t category = 0; std::cmp_less(category, agentsInMind.size()); ++category)
+        ChooseAgentInMind(category, nearByCategory[static_cast<std::size_t>(category)]);
     // What it has in its hand it can't overlook.
     const AgentHandle carried = agent->GetCarried();
     const std::int32_t category = GetCategoryIdOfAgent(carried);
@@ -74,7 +66,7 @@ void SensoryFaculty::ChooseAgentsInMind() {
     }
 }
 
-void SensoryFaculty::ChooseAgentInMind(std::int32_t category, Seen seen) {
+void SensoryFaculty::ChooseAgentInMind(std::int32_t category, Near near) {
     AgentHandle& inMind = agentsInMind[static_cast<std::size_t>(category)];
     if (inMind.IsValid()) {
         inMind.GetAgentReference().SetHighlight(false, 255, 255, 255);
@@ -86,85 +78,109 @@ void SensoryFaculty::ChooseAgentInMind(std::int32_t category, Seen seen) {
         }
     }
     const AgentHandle before = std::exchange(inMind, nullptr);
-    if (seen.empty()) return;
+    if (near.empty()) return;
     switch (categoryAlgorithms[static_cast<std::size_t>(category)]) {
         case anyOne:
-            inMind = ChooseAnyOne(seen, before);
+            inMind = ChooseAnyOne(FindSeen(near), before);
             break;
         case nearestInRoom:
-            inMind = ChooseNearestInRoom(seen);
+            inMind = ChooseNearestInRoom(near);
             break;
         case nearestToGround:
-            inMind = ChooseNearestToGround(seen);
+            inMind = ChooseNearestToGround(near);
             break;
         case anyNear:
-            inMind = ChooseAnyNear(seen, before);
+            inMind = ChooseAnyNear(FindSeen(near), before);
             break;
         default:
-            inMind = ChooseNearest(seen);
+            inMind = ChooseNearest(near);
     }
     IntroduceToFriendOrFoe(inMind);
+}
+
+SensoryFaculty::Seen SensoryFaculty::FindSeen(Near near) const {
+    seenAgents.clear();
+    for (const NearAgent* each : near) {
+        if (agent->CanSee(each->agent)) seenAgents.push_back(each->agent);
+    }
+    std::ranges::sort(seenAgents, std::greater(), &Agent::serial);
+    seenAgents.erase(std::unique(seenAgents.begin(), seenAgents.end()), seenAgents.end());
+    return seenAgents;
 }
 
 // ---- Ways to choose one of several --------------------------------------------------------------
 
 namespace {
 
-// The first of those that are least far away.
-template <class Seen, class Distance>
-Agent* FindLeast(Seen seen, Distance distance) {
+// The one that is least far away and in sight; the newest of several.
+class Nearest {
+public:
+    explicit Nearest(AgentFacultyInterface& looking) : viewer(looking) {}
+
+    bool IsBeaten(float distance) const { return best && distance > least; }
+    void Consider(Agent& candidate, float distance) {
+        const bool isBetter =
+            !best || distance < least || (distance == least && candidate.serial > best->serial);
+        if (!isBetter || !viewer.CanSee(&candidate)) return;
+        best = &candidate;
+        least = distance;
+    }
+    Agent* Get() const { return best; }
+
+private:
+    AgentFacultyInterface& viewer;
     Agent* best = nullptr;
     float least = 0;
-    for (const auto& each : seen) {
-        const float far = distance(*each.agent);
-        if (best && !(far < least)) continue;
-        best = each.agent;
-        least = far;
-    }
-    return best;
-}
+};
 
 }  // namespace
 
-Agent* SensoryFaculty::ChooseNearest(Seen seen) const {
-    if (seen.size() == 1) return seen.front().agent;
-    return FindLeast(seen, [this](Agent& each) { return creature->DistanceToAgent(&each); });
+Agent* SensoryFaculty::ChooseNearest(Near near) const {
+    Nearest nearest(*agent);
+    for (const NearAgent* each : near) {
+        if (!nearest.IsBeaten(GetLeastWidthTo(*each)))
+            nearest.Consider(*each->agent, creature->DistanceToAgent(each->agent));
+    }
+    return nearest.Get();
 }
 
-Agent* SensoryFaculty::ChooseNearestInRoom(Seen seen) const {
+Agent* SensoryFaculty::ChooseNearestInRoom(Near near) const {
     std::int32_t room = -1;
     if (!agent->FindCurrentRoom(room)) return nullptr;
-    std::vector<SeenAgent> here;
-    for (const SeenAgent& each : seen) {
+    std::vector<const NearAgent*> here;
+    std::ranges::copy_if(near, std::back_inserter(here), [room](const NearAgent* each) {
         std::int32_t its = -1;
-        if (each.agent->FindCurrentRoom(its) && its == room) here.push_back(each);
-    }
+        return each->agent->FindCurrentRoom(its) && its == room;
+    });
     return ChooseNearest(here);
 }
 
-Agent* SensoryFaculty::ChooseNearestToGround(Seen seen) const {
+Agent* SensoryFaculty::ChooseNearestToGround(Near near) const {
     const float ground = agent->GetPosition().y + agent->GetHeight();
-    return FindLeast(
-        seen, [ground](const Agent& each) { return std::abs(ground - each.GetBottomCentre().y); });
+    Nearest nearest(*agent);
+    for (const NearAgent* each : near)
+        nearest.Consider(*each->agent, std::abs(ground - each->agent->GetBottomCentre().y));
+    return nearest.Get();
 }
 
 // While the creature is at something, it stays with what it had in mind.
 Agent* SensoryFaculty::ChooseAnyOne(Seen seen, const AgentHandle& before) const {
+    if (seen.empty()) return nullptr;
     if (!agent->IsRunningScript()) {
         return seen[static_cast<std::size_t>(
-                        RandomGenerator::Below(static_cast<std::int32_t>(seen.size())))]
-            .agent;
+            RandomGenerator::Below(static_cast<std::int32_t>(seen.size())))];
     }
-    const auto same = std::ranges::find(seen, before.GetIdentity(), &SeenAgent::agent);
-    return (same == seen.end() ? seen.begin() : same)->agent;
+    const auto same = std::ranges::find(seen, before.GetIdentity());
+    return same == seen.end() ? seen.front() : *same;
 }
 
 // One of the nearest, but the first one seen is taken only when there is no other. Games have their
 // categories tuned to that.
 Agent* SensoryFaculty::ChooseAnyNear(Seen seen, const AgentHandle& before) const {
+    if (seen.empty()) return nullptr;
     if (agent->IsRunningScript()) {
-        const auto same = std::ranges::find(seen, before.GetIdentity(), &SeenAgent::agent);
-        if (same != seen.end()) return same->agent;
+        const auto same = std::ranges::find(seen, before.GetIdentity());
+        if (same != seen.end()) return *same;
     }
     constexpr std::size_t most = 5;
     constexpr float asGoodAsThere = 2.56f;
@@ -173,12 +189,12 @@ Agent* SensoryFaculty::ChooseAnyNear(Seen seen, const AgentHandle& before) const
         float distance;
     };
     std::vector<Near> nearest;
-    for (const SeenAgent& each : seen.subspan(1)) {
-        const float distance = creature->DistanceToAgent(each.agent);
+    for (Agent* each : seen.subspan(1)) {
+        const float distance = creature->DistanceToAgent(each);
         const auto farther = std::ranges::find_if(
             nearest, [distance](const Near& other) { return other.distance > distance; });
         if (farther != nearest.end() || nearest.size() < most)
-            nearest.insert(farther, {each.agent, distance});
+            nearest.insert(farther, {each, distance});
     }
     while (!nearest.empty()) {
         const std::int32_t pick = RandomGenerator::Below(static_cast<std::int32_t>(nearest.size()));
@@ -186,7 +202,7 @@ Agent* SensoryFaculty::ChooseAnyNear(Seen seen, const AgentHandle& before) const
         if (pick == 0 || picked->distance <= asGoodAsThere) return picked->agent;
         nearest.erase(picked);
     }
-    return seen.front().agent;
+    return seen.front();
 }
 
 // ---- Telling the brain --------------------------------------------------------------------------

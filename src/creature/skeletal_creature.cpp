@@ -53,6 +53,6 @@ bool SkeletalCreature::CanSee(const AgentHandle& other) {
     if (agent.TestAttributes(Attribute::invisible) || below < -height || below > 2 * height) {
         return false;
     }
-    return GetEnclosingClosedVehicle(this) == GetEnclosingClosedVehicle(other) &&
+    return GetEnclosingClosedVehicle() == agent.GetEnclosingClosedVehicle() &&
            Creature::CanSee(other);
 }

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int reach = 30;             // rooms
+constexpr int usualReach = 8;         // rooms that get something
 constexpr float strengthAtHome = 10;  // in the emitter's room, for each unit emitted
 
 }  // namespace
@@ -25,6 +26,7 @@ public:
           stamp(++map.lastStamp) {
         map.CASlot(room, ca);
         spread.ca = ca;
+        spread.shares.reserve(usualReach);
     }
 
     void SpreadThroughDoors(const Room& start, float amount);

@@ -24,5 +24,5 @@ inline std::int64_t ToSmellUnits(float amount) {
     constexpr double most = 1LL << 62;
     const double units = static_cast<double>(amount) * smellUnitsInOne;
     if (std::isnan(units)) return 0;
-    return std::llround(units > most ? most : units < -most ? -most : units);
+    return static_cast<std::int64_t>(units > most ? most : units < -most ? -most : units);
 }

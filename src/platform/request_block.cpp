@@ -1,5 +1,7 @@
 #include "platform/request_block.h"
 
+#include <signal.h>
+
 #include <chrono>
 #include <cstring>
 #include <thread>
@@ -25,10 +27,12 @@ bool RequestBlock::Create(const std::string& game) {
 }
 
 bool RequestBlock::Open(const std::string& game) {
-    // A game that is starting has the memory for a moment before the signals, and those of one that
-    // was killed may still be there.
+    // A game that is starting has the memory for a moment before the signals. Until then the memory
+    // may be as one left it that was killed.
     const auto isReady = [this] {
-        return std::memcmp(GetHeader().magic, magic, sizeof magic) == 0;
+        const Header& header = GetHeader();
+        return std::memcmp(header.magic, magic, sizeof magic) == 0 &&
+               kill(pid_t(header.process), 0) == 0;
     };
     const bool found = memory.Open(game + "_mem", size);
     for (int tries = 0; found && tries < 100 && !isReady(); ++tries)

@@ -1,5 +1,6 @@
 #include "script/vexo_machine.h"
 
+#include <algorithm>
 #include <chrono>
 #include <istream>
 #include <optional>
@@ -194,22 +195,35 @@ void VEXOMachine::Run() {
     std::int64_t count = 0;  // somebody may let it run for long
     int untilLook = lookAfter;
     while (quantaLeft != 0) {
-        if (debugState.tackedAgent.GetIdentity()) HoldWhileTacked();
+        const bool isTacked = debugState.tackedAgent.GetIdentity() != nullptr;
+        if (isTacked) HoldWhileTacked();
+        const bool isCounted = quantaLeft > 0 && !inst;
         const Cell* after = nullptr;
+        int quickOnes = 0;
         if (runState == RunState::Running) {
-            const Cell* cell = next;
-            instruction = cell;
-            if (cell->kind != Cell::Command) {
-                throw VEXOMachineRunError("The script went to a place where no command begins");
-            }
-            if (QuickCommand quick = quickCommands[cell->index]) after = quick(*this, cell);
-            next = after ? after : cell + 1;
+            // A quick command changes nothing that has to be looked at before the next one.
+            const int most = isTacked ? 1 : isCounted ? std::min(quantaLeft, untilLook) : untilLook;
+            do {
+                const Cell* const cell = next;
+                instruction = cell;
+                if (cell->kind != Cell::Command) {
+                    throw VEXOMachineRunError("The script went to a place where no command begins");
+                }
+                const QuickCommand quick = quickCommands[cell->index];
+                after = quick ? quick(*this, cell) : nullptr;
+                next = after ? after : cell + 1;
+            } while (after && ++quickOnes < most);
         }
-        if (!after) instruction->command(*this);
-        if (quantaLeft > 0 && !inst) --quantaLeft;
-        if (runState != RunState::Running) break;
-        if (hold.isAborted) Abort();
-        if (--untilLook != 0) continue;
+        if (isCounted) quantaLeft -= quickOnes;
+        untilLook -= quickOnes;
+        if (!after) {
+            instruction->command(*this);
+            if (quantaLeft > 0 && !inst) --quantaLeft;
+            if (runState != RunState::Running) break;
+            if (hold.isAborted) Abort();
+            --untilLook;
+        }
+        if (untilLook > 0) continue;
         untilLook = lookAfter;
         count += lookAfter;
         const bool isFrozen = count == frozenAfter || (count > frozenAfter && IsEndRequested());

@@ -72,6 +72,23 @@ TEST(AgentManager, UpdatesNewestFirstAndNobodyTwice) {
     EXPECT_EQ(3u, world.manager.GetAgentCount());
 }
 
+// Whoever has nothing to do sleeps. It is back in time for its turn, and has missed nothing.
+TEST(AgentManager, SleepersWakeInTheirOldOrder) {
+    AgentWorld world;
+    const AgentHandle older = world.Add({2, 1, 1});
+    const AgentHandle pusher = world.Add({2, 2, 1});
+    const AgentHandle newer = world.Add({2, 1, 1});
+    world.Install({2, 2, 1, 9}, "inst enum 2 1 1 velo 3 0 next tick 0");
+    world.Tick(5);
+    EXPECT_TRUE(static_cast<Agent*>(older.GetIdentity())->asleep);
+    pusher.GetAgentReference().timerRate = 1;
+    world.Tick();
+    EXPECT_EQ(103, older.GetAgentReference().GetPosition().x);
+    EXPECT_EQ(100, newer.GetAgentReference().GetPosition().x);
+    for (const AgentHandle& agent : {older, pusher, newer})
+        EXPECT_EQ(6, agent.GetAgentReference().tickCounter);
+}
+
 TEST(AgentManager, BroadcastsReachEachAgentOnce) {
     AgentWorld world;
     world.Install({2, 0, 0, 150}, "addv ov00 1");

@@ -47,21 +47,21 @@ TEST(AgentMovement, ReflectsWithoutPhysics) {
 TEST(AgentMovement, StaysInTheWorldWhenItOutgrowsItsPlace) {
     AgentWorld world;
     const AgentHandle ball = world.Add({2, 1, 1}, {300, 479});
-    Agent& agent = ball.GetAgentReference();
-    agent.SetAttributes(physical);
-    agent.elasticity = 50;
-    agent.elasticityFactor = 0.5f;
+    const auto agent = [&ball]() -> Agent& { return ball.GetAgentReference(); };  // wakes it
+    agent().SetAttributes(physical);
+    agent().elasticity = 50;
+    agent().elasticityFactor = 0.5f;
     world.Tick(400);
-    ASSERT_TRUE(agent.IsAtRest());
-    agent.SetWidth(100);
-    agent.SetHeight(100);
+    ASSERT_TRUE(agent().IsAtRest());
+    agent().SetWidth(100);
+    agent().SetHeight(100);
     world.Tick(2);
-    EXPECT_TRUE(agent.IsAtRest());
-    agent.velocity = {1, 0};
-    agent.atRest = false;
+    EXPECT_TRUE(agent().IsAtRest());
+    agent().velocity = {1, 0};
+    agent().atRest = false;
     world.Tick(400);
-    EXPECT_TRUE(agent.IsAtRest());
-    EXPECT_NEAR(500 - 100, agent.GetPosition().y, 1.2f);
+    EXPECT_TRUE(agent().IsAtRest());
+    EXPECT_NEAR(500 - 100, agent().GetPosition().y, 1.2f);
 }
 
 TEST(AgentMovement, StaysInsideWhateverPushesIt) {

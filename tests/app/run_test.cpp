@@ -39,6 +39,8 @@ TEST(Program, RunsOneCopyOfAGame) {
     game.Start();
     EXPECT_EQ("5\n", game.Ask("outv 5"));
     EXPECT_EQ(0, game.End(SIGINT));
+    for (const char* left : {"_mem", "_unique"})
+        EXPECT_FALSE(SharedMemory::Exists(game.name + left)) << "also what was killed before";
 }
 
 TEST(Program, ExplainsItselfInPlaceOfAGameOfThatName) {

@@ -30,7 +30,7 @@ TEST(Travel, ACreatureIsTheSameToTheByteOfItsBrain) {
         "gene load pntr 1 \"mirl coral\" setv va00 1 "
         "loop gene cros pntr 1 pntr 1 pntr 1 20 20 20 20 addv va00 1 untl va00 eq 10 "
         "new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
-    while (home.Ask("outv etik") < "9") {
+    while (std::stoi(home.Ask("outv etik")) < 9) {
     }
     const std::string dump =
         "brn: dmpb brn: dmpl 0 brn: dmpl 1 brn: dmpl 2 brn: dmpt 0 brn: dmpt 1 ";

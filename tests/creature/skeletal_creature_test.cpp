@@ -187,6 +187,29 @@ TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
     }
 }
 
+// A turn may take the whole body beyond the seam at once. It keeps its footing there.
+TEST_F(SkeletalCreatureTest, TurnsAtTheSeamOfARing) {
+    constexpr std::int32_t stand = 30, sit = 32;
+    ASSERT_TRUE(World::Current()->GetMap().SetWraps(0, true));
+    SkeletalCreature& creature = Add();
+    CheckScripts({{"rtar 4 0 0 ages 4", ""}});
+    Tick(200);
+    for (float foot = -20; foot < 0; ++foot) {
+        creature.SetPose(stand, 0);
+        Tick(20);
+        creature.SetDirection(Facing::north);
+        creature.SetPose(sit, 0);
+        Tick(3);
+        creature.MoveDownFootTo({foot, 499.5f});
+        Tick(2);
+        creature.SetDirection(Facing::east);
+        for (int tick = 0; tick < 4; ++tick) {
+            Tick();
+            EXPECT_TRUE(creature.IsAtRest()) << foot;
+        }
+    }
+}
+
 // ---- Reaching -----------------------------------------------------------------------------------
 
 TEST_F(SkeletalCreatureTest, GoesToWhatItAttendsToAndTouchesIt) {

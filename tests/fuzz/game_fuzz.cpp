@@ -14,7 +14,8 @@ std::string archive;
 
 // Without what reaches out of the game, ends it, or may take as long as it is told to.
 ScriptMaterial material{
-    .forbidden = {"INST", "DOCA", "WEBB", "QUIT", "LOAD", "WRLD", "NET:", "PSWD"},
+    .forbidden = {"INST", "DOCA", "WEBB", "QUIT", "LOAD", "WRLD", "NET:", "PSWD", "STOP", "GOTO",
+                  "RETN"},
     .strings = {"", "a b", "ball", "mirl violet", "b00a", "vale", "bell", "Toy", "x", "1.5",
                 "outv 1 kill targ"},
     .targets = {"targ pntr", "targ ownr", "targ va00", "rtar 0 0 0", "rtar 4 0 0", "rtar 4 0 0",

@@ -103,11 +103,14 @@ void SDLDisplayEngine::DrawScreenTint() {
     if (!screenTint.on) return;
     const WindowPixels window(renderer);
     const OutputGeometry& output = window.output;
-    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_MOD);
-    SDL_SetRenderDrawColor(renderer, screenTint.red, screenTint.green, screenTint.blue,
-                           SDL_ALPHA_OPAQUE);
-    SDL_RenderFillRect(renderer, nullptr);
-    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
+    // White light changes nothing, but would take a third of a frame where the processor draws.
+    if (screenTint.red != 255 || screenTint.green != 255 || screenTint.blue != 255) {
+        SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_MOD);
+        SDL_SetRenderDrawColor(renderer, screenTint.red, screenTint.green, screenTint.blue,
+                               SDL_ALPHA_OPAQUE);
+        SDL_RenderFillRect(renderer, nullptr);
+        SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
+    }
     if (!screenTint.stripes || output.width < 2 || output.height < 2) return;
 
     const FloatRect& p = output.picture;

@@ -1,5 +1,6 @@
 // Creatures think of agents by categories, such as toys or food.
 
+#include "agents/agent_spatial_index.h"
 #include "creature/creature_tables.h"
 #include "creature/sensory_faculty.h"
 #include "script/handlers/agent_access.h"
@@ -24,7 +25,9 @@ HELP(CreatureHandlers, Command_CATO) =
     "Puts @#TARG@ into a category, whatever its class; with -1 its class counts again.";
 void CreatureHandlers::Command_CATO(VEXOMachine& machine) {
     const std::int32_t category = machine.FetchInteger();
-    machine.RequireTarg().categoryOverride = category;
+    Agent& targ = machine.RequireTarg();
+    targ.categoryOverride = category;
+    AgentSpatialIndex::Instance().CategoryChanged(targ);
 }
 
 HELP(CreatureHandlers, IntegerRV_CATA) =

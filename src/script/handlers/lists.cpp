@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <iterator>
+#include <vector>
 
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
@@ -41,6 +43,18 @@ void Pop(VEXOMachine& machine, bool first) {
     VEXOVar value = std::move(*taken);
     list.erase(taken);
     target = std::move(value);
+}
+
+// Most long lists hold only integers, which are quicker to sort by themselves.
+void SortIntegers(VEXOVar::Sequence& list, bool descending) {
+    std::vector<std::int32_t> values;
+    values.reserve(list.size());
+    std::ranges::transform(list, std::back_inserter(values), &VEXOVar::GetInteger);
+    std::ranges::sort(values);
+    if (descending) std::ranges::reverse(values);
+    auto value = values.begin();
+    for (VEXOVar& each : list)
+        each.SetInteger(*value++);
 }
 
 // The three variables of a list loop. They are fetched again at each step, since GAME variables and
@@ -153,6 +167,7 @@ void GeneralHandlers::Command_SRTL(VEXOMachine& machine) {
     held.GetList();
     const bool descending = machine.FetchInteger() != 0;
     VEXOVar::Sequence& list = held.GetList();
+    if (std::ranges::all_of(list, &VEXOVar::IsPlainInteger)) return SortIntegers(list, descending);
     std::sort(list.begin(), list.end(), [descending](const VEXOVar& a, const VEXOVar& b) {
         return descending ? VEXOVar::Less(b, a) : VEXOVar::Less(a, b);
     });
