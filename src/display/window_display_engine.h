@@ -120,6 +120,9 @@ protected:
     // After logicalSize has changed. Kept in shape, or stretched over the window.
     virtual void ApplyLayout(bool letterbox) = 0;
     virtual void ClearWindow() {}
+    // Before anything is drawn into the window: it may have another size by now, and the event that
+    // tells of it still waits.
+    virtual void MeasureWindow() {}
     // The window in pixels.
     virtual Point GetOutputSize() const = 0;
 

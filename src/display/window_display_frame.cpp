@@ -35,6 +35,7 @@ void WindowDisplayEngine::RenderView(Background& background, const DrawableObjec
 }
 
 void WindowDisplayEngine::BeginFrame(const DrawableObjectHandler& view) {
+    MeasureWindow();
     frameTime = SDL_GetTicks();
     frameStart = SDL_GetTicksNS();
     backgroundTiles = visibleObjects = drawnObjects = 0;

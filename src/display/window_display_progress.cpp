@@ -47,6 +47,7 @@ void WindowDisplayEngine::BeginProgress(int totalSteps) {
 
 void WindowDisplayEngine::PresentProgressScreen() {
     if (!HasRenderer() || !CanRender()) return;
+    MeasureWindow();
     BindWindow(1);
     if (snapshotInUse) {
         ShowSnapshot();

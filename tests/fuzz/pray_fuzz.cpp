@@ -83,7 +83,7 @@ private:
     const std::string precious = "dna3gend";
 };
 
-std::optional<Game> game;
+const Game* game = nullptr;
 
 // The data of a chunk as they are inside its archives, which have checksums.
 class OpenedChunk {
@@ -147,7 +147,8 @@ void LookAtAll(PrayManager& files) {
 }  // namespace
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
-    game.emplace();
+    static const Game started;  // ends before the settings that it clears
+    game = &started;
     return 0;
 }
 

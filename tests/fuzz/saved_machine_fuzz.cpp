@@ -55,9 +55,16 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     try {
         std::istringstream input(saved.Close());
         VivarionsArchive reader(input);
-        const std::unique_ptr<VEXOMachine> copy(reader.ReadObject<VEXOMachine>());
+        std::unique_ptr<VEXOMachine> copy;
+        try {
+            copy = reader.ReadOwnObject<VEXOMachine>();
+        } catch (const BasicException&) {
+        }
+        for (PersistentObject* object : reader.TakeOwnerlessObjects())
+            delete object;
         if (copy) Run(*copy);
     } catch (const BasicException&) {
+        // The damage is in the first bytes already.
     }
     return 0;
 }

@@ -10,11 +10,15 @@
 class OpenedArchive {
 public:
     explicit OpenedArchive(const std::string& archive) : header(archive.substr(0, headerSize)) {
-        uLongf size = archive.size() * 20 + 1000000;
-        values.resize(size);
-        const int result =
-            uncompress(Bytes(values), &size, reinterpret_cast<const Bytef*>(&archive[headerSize]),
-                       archive.size() - headerSize);
+        uLongf size = 0;
+        int result = Z_BUF_ERROR;
+        // Worlds are mostly zeros, which take up next to nothing.
+        for (std::size_t room = 1 << 20; result == Z_BUF_ERROR; room *= 2) {
+            values.resize(size = room);
+            result = uncompress(Bytes(values), &size,
+                                reinterpret_cast<const Bytef*>(&archive[headerSize]),
+                                archive.size() - headerSize);
+        }
         values.resize(result == Z_OK ? size : 0);
     }
 

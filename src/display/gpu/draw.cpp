@@ -169,11 +169,18 @@ bool GPUDisplayEngine::DrawWideOutline(const Quad& silhouette, const SpritePlace
 }
 
 RenderTexture* GPUDisplayEngine::GetScratch(std::size_t number, Point size) {
+    // An enormous sprite must not take all the memory that the graphics card has.
+    const auto isAffordable = [this](Point wanted) {
+        constexpr std::int64_t mostWindows = 4, smallestWindow = 512 * 512;
+        const std::int64_t shown = std::int64_t{outputSize.x} * outputSize.y;
+        return std::max(wanted.x, wanted.y) <= GetMaxTextureSize() &&
+               std::int64_t{wanted.x} * wanted.y <= mostWindows * std::max(shown, smallestWindow);
+    };
+    if (!isAffordable(size)) return nullptr;
     RenderTexture& picture = scratch[number];
     // Only grows, or sprites of different sizes would have a new one made in every frame.
     const Point larger = {std::max(size.x, picture.size.x), std::max(size.y, picture.size.y)};
-    if (std::max(larger.x, larger.y) > GetMaxTextureSize()) return nullptr;
-    return device.Fit(picture, larger) ? &picture : nullptr;
+    return device.Fit(picture, isAffordable(larger) ? larger : size) ? &picture : nullptr;
 }
 
 // --- Lines and areas ---

@@ -28,6 +28,8 @@ void GPUDisplayEngine::RenderView(Background& background, const DrawableObjectHa
         batcher.ReleaseIdlePictures();
     }
     WindowDisplayEngine::RenderView(background, view, doNotFinish, target);
+    // While the window can't be seen, no frame comes that would take this along.
+    if (target && !CanRender() && !batcher.IsEmpty()) Flush();
 }
 
 // --- Where to draw ---

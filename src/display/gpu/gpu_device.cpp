@@ -208,7 +208,12 @@ GPUShader GPUDevice::CreateShader(std::span<const std::uint32_t> code, SDL_GPUSh
     info.num_samplers = static_cast<std::uint32_t>(samplers);
     info.num_uniform_buffers = static_cast<std::uint32_t>(uniformBlocks);
     GPUShader shader(SDL_CreateGPUShader(device, &info), {device});
-    if (!shader) PrintError("SDL_CreateGPUShader failed: ", SDL_GetError());
+    if (!shader) {
+        PrintError("SDL_CreateGPUShader failed (stage=",
+                   stage == SDL_GPU_SHADERSTAGE_VERTEX ? "vertex" : "fragment",
+                   ", format=SPIR-V/0x2, bytes=", code.size_bytes(), ", samplers=", samplers,
+                   ", uniforms=", uniformBlocks, ", device-formats=SPIR-V/0x2): ", SDL_GetError());
+    }
     return shader;
 }
 

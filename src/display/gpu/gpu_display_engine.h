@@ -89,6 +89,7 @@ private:
     bool SwitchVSync(bool on) override { return device.SetPresentMode(on); }
     int GetMaxTextureSize() const override { return device.GetMaxTextureSize(); }
     void ApplyLayout(bool letterbox) override;
+    void MeasureWindow() override { ApplyLayout(keepsShape); }
     Point GetOutputSize() const override { return outputSize; }
     // Sends off what is recorded. What was meant for the window is lost.
     bool Flush();
@@ -133,7 +134,8 @@ private:
     void Fill(const FloatRect& area, std::uint32_t colour, BlendMode blend = BlendMode::Opaque);
     void FillBlack(const std::vector<FloatRect>& areas) override;
     void ForgetTargets();
-    // One of a few pictures to draw in for the moment. It is at least this large.
+    // One of a few pictures to draw in for the moment. It is at least this large. Null when that
+    // would be much larger than the window.
     RenderTexture* GetScratch(std::size_t number, Point size);
     GPUBatcher::UserShader MakeUserShader(const std::string& name, const ShaderParams* params);
 

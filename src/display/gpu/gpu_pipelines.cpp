@@ -6,7 +6,6 @@
 #include "display/console.h"
 #include "display/gpu/shader_check.h"
 #include "display/shader_pack.h"
-#include "foundation/strings.h"
 
 // Compiled when building.
 #include "shaders/crt_frag.h"
@@ -35,12 +34,15 @@ const BuiltinShader builtinShaders[] = {
      1,
      {BlendMode::Blend, BlendMode::Add, BlendMode::Modulate, BlendMode::Opaque, BlendMode::Max,
       BlendMode::AlphaOnly}},
-    {"scaled", scaled_frag, 1, 1, {BlendMode::Blend, BlendMode::Add, BlendMode::Opaque}},
+    {"pixelart", scaled_frag, 1, 1, {BlendMode::Blend, BlendMode::Add, BlendMode::Opaque}},
     {"crt", crt_frag, 0, 1, {BlendMode::Modulate}},
     {"roundworld", roundworld_frag, 1, 1, {BlendMode::Opaque}},
     {"stripes", stripes_frag, 0, 1, {BlendMode::Blend}},
     {"unpremult", unpremult_frag, 1, 0, {BlendMode::Opaque}},
 };
+
+// In the order of BlendMode.
+const char* const blendNames[] = {"blend", "add", "mod", "opaque", "max", "alpha-only"};
 
 SDL_GPUColorTargetBlendState DescribeBlend(BlendMode blend) {
     const auto state = [](SDL_GPUBlendFactor source, SDL_GPUBlendFactor target,
@@ -150,9 +152,12 @@ SDL_GPUGraphicsPipeline* GPUPipelines::Get(PipelineKind kind, BlendMode blend,
     if (isNew) {
         found->second = Make(fragment, blend, target);
         if (!found->second) {
-            PrintError("SDL_CreateGPUGraphicsPipeline failed (shader '",
-                       custom ? packs[pack - 1].name : builtinShaders[static_cast<int>(kind)].name,
-                       "', blend ", static_cast<int>(blend), "): ", SDL_GetError());
+            PrintError("SDL_CreateGPUGraphicsPipeline failed (pipe=",
+                       custom ? "custom, shader='" + packs[pack - 1].name + "'"
+                              : builtinShaders[static_cast<int>(kind)].name,
+                       ", blend=", blendNames[static_cast<int>(blend)], ", driver='",
+                       device->GetDriver(), "', device='", device->GetName(),
+                       "'): ", SDL_GetError());
         }
     }
     return found->second.get();
@@ -184,7 +189,8 @@ void GPUPipelines::LoadShader(Pack& pack) {
     std::vector<std::uint32_t> code(file->spirv.size() / sizeof(std::uint32_t));
     std::memcpy(code.data(), file->spirv.data(), code.size() * sizeof(std::uint32_t));
     // Drivers trust what they are given: a damaged shader can end the process.
-    const std::string fault = FindShaderFault(code, file->readsScene);
+    const std::string fault = code.empty() ? "No usable shader format (device formats 0x2)"
+                                           : FindShaderFault(code, file->readsScene);
     if (fault.empty()) {
         pack.shader =
             device->CreateShader(code, SDL_GPU_SHADERSTAGE_FRAGMENT, file->readsScene ? 2 : 1, 1);

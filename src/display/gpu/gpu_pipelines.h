@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "display/gpu/gpu_device.h"
+#include "foundation/strings.h"
 
 // What a quad is drawn with.
 enum class PipelineKind : std::uint8_t {
@@ -48,6 +49,8 @@ public:
 
     // --- Shaders of game content ---
 
+    // Whether its file has been read, be it good or bad.
+    bool IsRegistered(const std::string& name) const { return numbers.contains(LowerCased(name)); }
     // 0 when there are too many, and for an empty name.
     std::uint16_t Register(const std::string& name);
     // Whether it can be drawn with.

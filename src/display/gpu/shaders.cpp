@@ -106,9 +106,11 @@ void GPUDisplayEngine::PreloadShaderPack(const std::string& name) {
 
 bool GPUDisplayEngine::LoadShaderPack(const std::string& name) {
     if (name.empty() || !device || deviceLost || !ShaderPack::UserShadersEnabled()) return true;
+    // A bad one may have been mended since it was read.
+    const bool wasRead = pipelines.IsRegistered(name);
     const std::uint16_t pack = pipelines.Register(name);
     if (pack == 0) return false;
-    if (!pipelines.IsUsable(pack)) pipelines.Reload(pack);
+    if (wasRead && !pipelines.IsUsable(pack)) pipelines.Reload(pack);
     pipelines.Prepare(pack);
     return pipelines.IsUsable(pack);
 }

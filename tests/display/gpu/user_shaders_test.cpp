@@ -164,11 +164,12 @@ TEST_F(GPUShaders, AreNamedAndDrawnPlainWhenTheyAreBad) {
         "Shaders/bad.qvshad",
         std::string("QVSHADPK\1\0\0\0\1\0\0\0\1\0\0\0\0\0\0\0SPV \x24\0\0\0\4\0\0\0code", 40));
     testing::internal::CaptureStderr();
+    EXPECT_FALSE(Engine().LoadShaderPack("bad"));
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 2) << said;
+    EXPECT_TRUE(said.starts_with("User shader 'bad': ")) << said;
     sprite.EditShader().name = "bad";
     EXPECT_EQ(SketchAround(), plainSquare);
-    EXPECT_FALSE(Engine().LoadShaderPack("bad"));
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("User shader 'bad': "),
-              std::string::npos);
     // Once it is mended, it is used.
     MakeShader("bad", "void main() { result = vec4(0, 1, 0, 1); }");
     EXPECT_TRUE(Engine().LoadShaderPack("bad"));
