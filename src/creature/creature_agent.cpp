@@ -1,10 +1,8 @@
 #include "creature/creature_agent.h"
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 
-#include "agents/agent_manager.h"
 #include "agents/script_event.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
@@ -68,10 +66,8 @@ bool CreatureAgent::ApproachIt(bool towards) {
 
 BestNeighbour CreatureAgent::FollowSmell(std::int32_t room, bool towards) {
     const std::int32_t category = GetMotorFaculty().attention;
-    const auto& smells = AgentManager::Instance().caCategories;
-    const auto smell = std::find(smells.begin(), smells.end(), category);
-    if (category < 0 || smell == smells.end()) return {};
-    const auto ca = static_cast<std::int32_t>(smell - smells.begin());
+    const std::int32_t ca = SensoryFaculty::FindSmellOfCategory(category);
+    if (ca < 0) return {};
 
     std::optional<WithdrawnSmell> withdrawn;
     if (emission.ca == ca && SensoryFaculty::GetCategoryIdOfAgent(this) == category) {

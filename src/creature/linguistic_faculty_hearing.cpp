@@ -255,7 +255,7 @@ bool LinguisticFaculty::React(const Stimulus& stimulus, const Meaning& meaning,
         creature->GetLifeFaculty().SetAsleep(false);
         if (byHand) reaction.noun = SensoryFaculty::GetCategoryIdOfAgent(speaker);
         if (byCreature) reaction.noun = senses.TurnAttentionToSpeaker(speaker);
-    } else if (pattern == "n") {
+    } else if (pattern == "n" && noun != none) {
         reaction.noun = noun;
         const VocabularyWord& word = *FindNoun(noun);
         const bool isOldHat = byCreature && word.learnedWord == word.word &&

@@ -20,8 +20,8 @@ public:
     float* GetAddress() { return &value; }
 
     // In the archive, as something that others refer to
-    void Write(VivarionsArchive& archive) { archive.WriteFloatRefTarget(value); }
-    void Read(VivarionsArchive& archive) { archive.ReadFloatRefTarget(value); }
+    void Write(VivarionsArchive& archive) { SaveRecord(archive).Target(value); }
+    void Read(VivarionsArchive& archive) { LoadRecord(archive).Target(value); }
 
 private:
     float value;

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "agents/agent.h"
-#include "agents/agent_manager.h"
 #include "creature/brain/brain.h"
 #include "creature/creature_tables.h"
 #include "creature/life_faculty.h"
 #include "creature/monitor.h"
 #include "creature/sensory_faculty.h"
 #include "foundation/app_state.h"
+#include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "script/scriptorium.h"
 #include "world/world.h"
@@ -22,9 +22,9 @@ constexpr std::int32_t firstAction = 16;
 constexpr std::int32_t firstActionOnCreature = 32;
 constexpr std::int32_t firstInvoluntaryAction = 64;
 
-bool CanBeSmelled(std::int32_t category) {
-    const auto& smells = AgentManager::Instance().caCategories;
-    return std::find(smells.begin(), smells.end(), category) != smells.end();
+// Stimuli may force any number as a decision.
+std::int32_t ScriptOf(std::int64_t first, std::int32_t decision) {
+    return ToInt32(first + decision);
 }
 
 }  // namespace
@@ -166,21 +166,23 @@ void MotorFaculty::UpdateDecision(bool itChanged) {
 void MotorFaculty::StartAction(const AgentHandle& it, DecisionEvent& report) {
     const bool needsIt = NeedsIt(decision);
     const bool onCreature = it.IsLive() && it.GetIdentity()->HasType(creatureAgentBit);
-    const std::int32_t plain = firstAction + decision;
+    const std::int32_t plain = ScriptOf(firstAction, decision);
     const auto giveUp = [&](DecisionEvent::Outcome outcome) {
         report.outcome = outcome;
         creature->StopAnimation();
         agent->StopAllScripts();
     };
     // Without _IT_, its smell may still lead there.
-    if (needsIt && !it.IsLive() && !CanBeSmelled(attention)) return giveUp(DecisionEvent::lacksIt);
+    if (needsIt && !it.IsLive() && SensoryFaculty::FindSmellOfCategory(attention) < 0) {
+        return giveUp(DecisionEvent::lacksIt);
+    }
     if (needsIt && it.IsLive() && !onCreature && StartScriptOfIt(it, plain)) {
         report.outcome = DecisionEvent::scriptOfIt;
         report.script = plain;
         return;
     }
     for (const std::int32_t event :
-         {onCreature ? firstActionOnCreature + decision : plain, plain}) {
+         {onCreature ? ScriptOf(firstActionOnCreature, decision) : plain, plain}) {
         if (!StartScript(agent->GetClassifier(), event)) continue;
         report.script = event;
         return;

@@ -33,6 +33,14 @@ std::int32_t SensoryFaculty::GetCategoryIdOfAgent(Agent& agent) {
     return agent.cachedCategory;
 }
 
+std::int32_t SensoryFaculty::FindSmellOfCategory(std::int32_t category) {
+    const auto& smells = AgentManager::Instance().caCategories;
+    const auto found = std::ranges::find(smells, category);
+    return category < 0 || found == smells.end()
+               ? -1
+               : static_cast<std::int32_t>(found - smells.begin());
+}
+
 void SensoryFaculty::FitCategories() {
     const auto& categories = CreatureTables::Instance().categories;
     agentsInMind.resize(categories.size());

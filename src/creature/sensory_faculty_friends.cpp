@@ -164,6 +164,7 @@ void SensoryFaculty::MeetAgain() {
     }
     const AgentHandle self = agent->GetSelfHandle();
     const std::string moniker = creature->GetMoniker();
+    if (moniker.empty()) return;  // it would be everybody's missing friend
     for (const AgentHandle& other : AgentManager::Instance().GetCreatures()) {
         if (!other.IsLive() || other == self) continue;
         CreatureFacultyInterface& friendOfIt = other.GetCreatureReference();

@@ -221,6 +221,7 @@ private:
     void NoticeSurroundings();
 
     // Placing
+    class Flight;
     Limb* GetChain(std::size_t joint) const;
     Vector2 GetChainVector(std::size_t joint) const;
     void PlaceBody();
@@ -247,7 +248,6 @@ private:
     bool MoveToFreePlace(Vector2 way, std::int32_t metaRoom);
     Feet GetFeet(Vector2 way = {}) const;
     std::int32_t FindRoomAt(Vector2 point) const;
-    void Fall(const Box* cabin);
     void FollowPointer();
 
     float GetWayToIt();

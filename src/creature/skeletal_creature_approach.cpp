@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "agents/agent_manager.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "creature/skeletal_creature.h"
@@ -154,12 +153,10 @@ bool SkeletalCreature::ApproachIt(bool towards) {
         return false;
     }
     const std::int32_t category = GetMotorFaculty().attention;
-    const auto& categories = AgentManager::Instance().caCategories;
-    const auto smell = std::find(categories.begin(), categories.end(), category);
+    const std::int32_t ca = SensoryFaculty::FindSmellOfCategory(category);
     Way way = here;
-    if (category >= 0 && smell != categories.end()) {
+    if (ca >= 0) {
         Map& map = World::Current()->GetMap();
-        const auto ca = static_cast<std::int32_t>(smell - categories.begin());
         // It shouldn't follow its own.
         const bool smellsOfIt = emission.appliedRoom >= 0 && emission.appliedCA == ca &&
                                 SensoryFaculty::GetCategoryIdOfAgent(this) == category;

@@ -68,10 +68,9 @@ void SkeletalCreature::UpdateBody() {
         } else {
             expressionGroup = head->SetHeadImage(direction, expression, eyesOpen);
         }
-        if (garbaged) return;
-        if (build && AdvanceBuild(false) == BuildResult::failed) build.reset();
+        if (!garbaged && build && AdvanceBuild(false) == BuildResult::failed) build.reset();
     }
-    if (holdingHands) FollowPointer();
+    if (!garbaged && holdingHands) FollowPointer();
     if (!garbaged && IsTickOfFaculties() && GetLifeFaculty().GetState() != LifeFaculty::dead) {
         NoticeSurroundings();
     }

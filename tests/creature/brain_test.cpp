@@ -7,6 +7,7 @@
 #include "creature/brain_genes.h"
 #include "creature/monitor.h"
 #include "script/plain_catalogue.h"
+#include "support/opened_archive.h"
 
 namespace {
 
@@ -262,9 +263,22 @@ TEST_F(BrainTest, DoesWithoutMigration) {
     }
 }
 
+// Each of the two numbers may be sound, but together they would lead far out of the lobe.
+TEST_F(BrainTest, RefusesATractThatEndsBeforeItBegins) {
+    Brain brain;
+    Grow(brain, Join(LobeText{"driv", 1, 9}, LobeText{"decn", 3, 2}, TractText{"driv", "decn", 2}));
+    OpenedArchive saved(Save(brain));
+    const auto bytesOf = [](std::array<std::int32_t, 2> range) {
+        return std::string(reinterpret_cast<const char*>(range.data()), sizeof range);
+    };
+    const std::size_t place = saved.values.find(bytesOf({0, 255}));
+    ASSERT_NE(place, std::string::npos);
+    saved.values.replace(place, 8, bytesOf({5, std::numeric_limits<std::int32_t>::min()}));
+    EXPECT_THROW(Load(saved.Close()), VivarionsArchive::Exception);
+}
+
 // Damaged anywhere, it is refused or thinks on.
 TEST_F(BrainTest, SurvivesAnyDamage) {
-    VivarionsArchive::SetCompressionLevel(0);
     const Rule some = {
         {Op::Multiply, D(0)},         {Op::AddAndStore, N(1)},   {Op::Go, 2.0}, {Op::Learn, I(0)},
         {Op::FetchNeuronState, I(1)}, {Op::FirstChemical, I(0)}, {Op::Compete}};
@@ -281,8 +295,7 @@ TEST_F(BrainTest, SurvivesAnyDamage) {
     Brain brain;
     Grow(brain, genes);
     brain.Update();
-    const std::string good = Save(brain);
-    constexpr std::size_t header = 86;
+    const OpenedArchive good(Save(brain));
     std::minstd_rand random(1);
     const std::int32_t values[] = {-1,
                                    0,
@@ -295,11 +308,11 @@ TEST_F(BrainTest, SurvivesAnyDamage) {
                                    0x7f800000,
                                    0x4f000000};
     int loaded = 0;
-    for (std::size_t place = header; place + 4 < good.size(); ++place) {
-        std::string bad = good;
-        std::memcpy(&bad[place], &values[random() % std::size(values)], 4);
+    for (std::size_t place = OpenedArchive::versionSize; place + 4 < good.values.size(); ++place) {
+        OpenedArchive bad = good;
+        std::memcpy(&bad.values[place], &values[random() % std::size(values)], 4);
         try {
-            const std::unique_ptr<Brain> read = Load(bad);
+            const std::unique_ptr<Brain> read = Load(bad.Close());
             if (!read) continue;
             for (int i = 0; i < 3; ++i)
                 read->Update();
@@ -310,6 +323,5 @@ TEST_F(BrainTest, SurvivesAnyDamage) {
         } catch (const BasicException&) {
         }
     }
-    EXPECT_GT(loaded, 100);
-    VivarionsArchive::SetCompressionLevel(6);
+    EXPECT_GT(loaded, 3000);
 }

@@ -250,10 +250,13 @@ TEST_F(LinguisticFacultyTest, GivesAdvice) {
 TEST_F(LinguisticFacultyTest, SpeaksInTheOrderOfItsLanguage) {
     language.LearnAllWords();
     PlainCatalogue syntax{
-        "TAG \"Base Syntax\" \"pvn\" \"vn\" \"pqd\"\n"
-        "TAG \"Localised Syntax\" \"pnv\" \"nv\"\n"};
+        "TAG \"Base Syntax\" \"pvn\" \"vn\" \"n\" \"pqd\"\n"
+        "TAG \"Localised Syntax\" \"pnv\" \"nv\" \"g\"\n"
+        "TAG \"Learnt Personals\" \"me\"\n"};
     EXPECT_EQ(DelocaliseSyntax("nv"), "vn");
     EXPECT_EQ(LocaliseSyntax("pqd"), "pqd");
+    Tell("yes");  // takes it for a noun, by the author's mistake
+    EXPECT_EQ(Listen(), "");
 }
 
 // Whoever is named learns it like any word, by saying it.

@@ -55,6 +55,7 @@ TEST_F(MotorFacultyTest, RunsTheScriptOfItsDecision) {
     EXPECT_EQ(Decide(mirls, 1), 33) << "done to a creature";
     EXPECT_EQ(Decide(mirls, 6), 22) << "for want of one for creatures";
     EXPECT_EQ(Decide(toys, 13), 0) << "no script";
+    EXPECT_EQ(Decide(toys, std::numeric_limits<std::int32_t>::max()), 0) << "nor one for this";
     EXPECT_FALSE(creature.IsRunningScript());
     // Nobody in mind: what needs somebody must at least be smelled.
     EXPECT_EQ(Decide(5, 10), 26);

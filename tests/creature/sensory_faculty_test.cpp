@@ -185,6 +185,14 @@ TEST_F(SensoryFacultyTest, KnowsFriendsAndFoes) {
     EXPECT_EQ(senses.acquaintances[1].name, "");
 }
 
+// As in a damaged file.
+TEST_F(SensoryFacultyTest, IsNobodysOldFriendWithoutAName) {
+    Creature& other = Hatch("second", Lobes());
+    creature.GetGenomeStore().ClearSlot(0);
+    senses.MeetAgain();
+    EXPECT_EQ(other.GetSensoryFaculty().FindAcquaintance(&creature), -1);
+}
+
 // ---- Stimuli ------------------------------------------------------------------------------------
 
 // Stimulus 7: about its sender, with noun, verb 2 and three chemicals of which one teaches nothing.

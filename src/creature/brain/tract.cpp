@@ -1,6 +1,7 @@
 #include "creature/brain/tract.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "creature/brain/brain_gene.h"
 #include "creature/brain/lobe.h"
@@ -202,6 +203,7 @@ void Tract::DescribeEnd(Record& r, End& end) {
     r.Int(end.stateIndex);
     if constexpr (Record::Reading()) {
         VivarionsArchive::CheckRange(end.first, 0, Lobe::maxNeurons);
+        VivarionsArchive::CheckRange(end.last, 0, std::numeric_limits<std::uint16_t>::max());
         VivarionsArchive::CheckRange(end.stateIndex, 0, SVRule::states - 1);
     }
 }

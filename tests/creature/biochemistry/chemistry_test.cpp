@@ -149,6 +149,17 @@ TEST(Biochemistry, LivesWithAnyNumberInItsArchive) {
     EXPECT_GT(loaded, 1000);
 }
 
+// It would never become one again.
+TEST(Locus, IsANumberWhateverTheArchiveSays) {
+    std::stringstream stream;
+    VivarionsArchive(stream, VivarionsArchive::currentVersion)
+        .WriteFloatRefTarget(std::numeric_limits<float>::quiet_NaN());
+    VivarionsArchive archive(stream);
+    Locus locus{1};
+    locus.Read(archive);
+    EXPECT_EQ(locus, 0);
+}
+
 TEST(Biochemistry, LoadsADumpWholeOrNotAtAll) {
     LivingChemistry first(RandomGenes(1).Make(1, 1));
     std::stringstream stream;
