@@ -5,6 +5,7 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "agents/pointer_agent.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "map/map.h"
@@ -77,7 +78,14 @@ bool AgentManager::Read(VivarionsArchive& archive) {
             throw VivarionsArchive::Exception("An agent stands twice in the archive");
         }
         Register(agent);
-        if (agent.HasType(pointerAgentBit)) PointerAgentHandle = handle;
+    }
+    // The player's own hand is the oldest: scripts may have made copies.
+    const auto pointer = std::find_if(order.begin(), order.end(), [](const AgentHandle& agent) {
+        return agent.GetIdentity()->HasType(pointerAgentBit);
+    });
+    if (pointer != order.end()) {
+        PointerAgentHandle = *pointer;
+        PointerAgentHandle.GetPointerAgentReference().ShowToCamera();
     }
 
     caCategories.fill(-1);

@@ -37,7 +37,6 @@ void PointerAgent::Register() {
     movementState = Movement::mouseDriven;
     screenLayer = ComputeScreenLayer();
     AgentManager::Instance().AddFloatingAgent(this);
-    MainCamera::Instance().pointerImage = image.get();
 }
 
 void PointerAgent::Trash() {
@@ -371,13 +370,17 @@ void PointerAgent::Click(Agent& target) {
 
 bool PointerAgent::CloneImage(bool onlyCurrentFrame) {
     const bool cloned = SimpleAgent::CloneImage(onlyCurrentFrame);
-    MainCamera::Instance().pointerImage = image.get();
+    ShowToCamera();
     return cloned;
 }
 
 void PointerAgent::UncloneImage(std::int32_t part) {
     SimpleAgent::UncloneImage(part);
-    MainCamera::Instance().pointerImage = image.get();
+    ShowToCamera();
+}
+
+void PointerAgent::ShowToCamera() const {
+    if (GetSelfHandle() == PointerAgentHandle) MainCamera::Instance().pointerImage = image.get();
 }
 
 // ---- Saving -------------------------------------------------------------------------------------
@@ -408,7 +411,6 @@ bool PointerAgent::Read(VivarionsArchive& archive) {
     if (!SimpleAgent::Read(archive)) return false;
     LoadRecord record(archive);
     Describe(record);
-    MainCamera::Instance().pointerImage = image.get();
     return true;
 }
 REGISTER_PERSISTENT_CLASS(PointerAgent)

@@ -25,6 +25,8 @@ public:
     // Meanwhile the hand is where the creature holds it, and not at the mouse.
     void HoldHands(const AgentHandle& creature);
     void StopHoldingHands();
+    // The view scrolls when the player's own hand is at its edge; copies of it don't count.
+    void ShowToCamera() const;
     const AgentHandle& GetHandHolder() const { return handHolder; }
 
     void Trash() override;

@@ -4,6 +4,7 @@
 
 #include "agents/agent_copy.h"
 #include "display/entity_image.h"
+#include "display/main_camera.h"
 #include "images/tint_manager.h"
 
 namespace {
@@ -348,6 +349,20 @@ TEST_F(AgentCommandTest, CopyAgents) {
         CheckScripts({{"targ ncls null 2 7 1 targ frbl ov09", "Blob data is corrupt", failed},
                       {"outv totl 2 7 1", "6"}});
     }
+}
+
+TEST_F(AgentCommandTest, CopyTheHandThatThePlayerKeeps) {
+    const std::int32_t id = PointerAgentHandle.GetIdentity()->GetUniqueId();
+    const auto isShown = [] {
+        return MainCamera::Instance().pointerImage ==
+               PointerAgentHandle.GetAgentReference().GetMainImage();
+    };
+    CheckScripts({{"targ twin pntr 0 tint 1 2 3 4 5", ""}});
+    EXPECT_TRUE(isShown());
+    SaveAndLoad();
+    EXPECT_EQ(id, PointerAgentHandle.GetIdentity()->GetUniqueId());
+    CheckScripts({{"enum 2 1 1 doif targ ne pntr kill targ endi next outv totl 2 1 1", "1"}});
+    EXPECT_TRUE(isShown());
 }
 
 TEST_F(AgentCommandTest, AskThePointer) {
