@@ -45,6 +45,22 @@ Box FindUnzoomedView(MainCamera& camera) {
     return ToBox({left, top, left + width, top + height});
 }
 
+bool IsEmpty(const Box& box) {
+    return !(box.right > box.left && box.bottom > box.top);
+}
+
+// Edges included.
+bool Meet(const Box& a, const Box& b) {
+    return a.left <= b.right && a.right >= b.left && a.top <= b.bottom && a.bottom >= b.top;
+}
+
+// How far one box lies outside another, in widths and heights of a third.
+float FindDistance(const Box& box, const Box& place, const Box& unit) {
+    const float dx = std::max({0.0f, place.left - box.right, box.left - place.right});
+    const float dy = std::max({0.0f, place.top - box.bottom, box.top - place.bottom});
+    return dx / (unit.right - unit.left) + dy / (unit.bottom - unit.top);
+}
+
 }  // namespace
 
 bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) const {
@@ -53,48 +69,39 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
         pan = 0;
         return IsOnScreen();
     }
-    const bool farSounds = appState.offScreenSounds > 0;
-    const float reach = farSounds ? soundRange * appState.offScreenSounds : 1;
     const float zoom = DisplayEngine::Instance().GetZoom();
     MainCamera& camera = MainCamera::Instance();
     const Box view = ToBox(camera.GetViewRect());
-    const bool zoomed = appState.zoomSounds != 0 && zoom != 1;
-    const Box listening = zoomed ? FindUnzoomedView(camera) : view;
-    const auto isEmpty = [](const Box& box) {
-        return !(box.right > box.left && box.bottom > box.top);
-    };
-    if (isEmpty(view) || isEmpty(listening)) return false;
+    const bool isZoomed = appState.zoomSounds != 0 && zoom != 1;
+    const Box listening = isZoomed ? FindUnzoomedView(camera) : view;
+    if (IsEmpty(view) || IsEmpty(listening)) return false;
 
-    // Where it is, in the copy of the metaroom that is nearest to the view.
+    // The copy of the agent that is nearest to the listener, in a metaroom that wraps.
     const bool aroundListener = appState.zoomSounds == 1;
     const Box& place = aroundListener ? listening : view;
+    const float middle = (place.left + place.right) / 2;
     const Map& map = World::Current()->GetMap();
     std::int32_t metaRoom = GetMetaRoomID();
     if (metaRoom == -1) metaRoom = map.GetMetaRoomIDForPoint(GetCentre());
-    const bool inViewedRoom = metaRoom == camera.GetMetaRoomID();
-    const float middle = (place.left + place.right) / 2;
+    const bool isInViewedRoom = metaRoom == camera.GetMetaRoomID();
     float x = position.x;
-    if (inViewedRoom && metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps) {
+    if (isInViewedRoom && metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps) {
         const float centre = x + width / 2;
         x += middle + map.GetWrappedDeltaX(metaRoom, middle, centre) - centre;
     }
-    const float right = farSounds ? x + width : x;
-    const float bottom = farSounds ? position.y + height : position.y;
-    const bool inside = aroundListener
-                            ? x <= place.right && x + width >= place.left &&
-                                  position.y <= place.bottom && position.y + height >= place.top
-                            : IsOnScreen();
+    const Box box{x, position.y, x + width, position.y + height};
 
-    // How far outside the view it is, in widths and heights of what the player listens to.
-    if (!inside && !(farSounds && inViewedRoom)) return false;
+    // What can be seen is heard. The rest is softer with its distance, where sounds carry at all.
+    const bool isInside = aroundListener ? Meet(box, place) : IsOnScreen();
+    const bool carries = appState.offScreenSounds > 0;
+    const float reach = carries ? soundRange * appState.offScreenSounds : 1;
     float distance = 0;
-    if (!(inside && farSounds)) {
-        const float dx = std::max({0.0f, place.left - right, x - place.right});
-        const float dy = std::max({0.0f, place.top - bottom, position.y - place.bottom});
-        distance =
-            dx / (listening.right - listening.left) + dy / (listening.bottom - listening.top);
-        if (!inside && !(distance < reach)) return false;
-        distance = std::min(distance, reach);
+    if (!carries) {
+        if (!isInside) return false;
+        distance = std::min(FindDistance({x, box.top, x, box.top}, place, listening), reach);
+    } else if (!isInside) {
+        distance = FindDistance(box, place, listening);
+        if (!isInViewedRoom || !(distance < reach)) return false;
     }
     if (appState.zoomSounds == 2 && zoom > 0 && zoom < 1) {
         distance += 1 / zoom - 1;

@@ -39,8 +39,8 @@ void CompoundAgent::TakePrincipalPart(std::unique_ptr<CompoundPart> part, std::i
 }
 
 void CompoundAgent::Trash() {
-    Agent::Trash();
     parts.clear();
+    Agent::Trash();
 }
 
 void CompoundAgent::Update() {

@@ -13,7 +13,9 @@ TEST(Files, AreWrittenAndReadInTheJournals) {
          "outs innl",
          ""},
         {"file oope 1 \"y.txt\" 2 outs \"new\" file oflu", ""},
-        {"file oope 1 \"y.txt\" 0 outs \"last\" file oclo outs \"x\"", ""},
+        {"file oope 1 \"y.txt\" 0 outs \"longer\" file oope 1 \"y.txt\" 0 outs \"last\" file oclo "
+         "outs \"x\"",
+         ""},
         {"file oflu file oclo file oflu", "There is nowhere to write to", failed},
     });
     EXPECT_EQ(game.Read("My Worlds/Vale/Journal/_x_.txt"), "one1\ntwo 3 4.5");

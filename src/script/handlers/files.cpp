@@ -56,6 +56,7 @@ void GeneralHandlers::Command_FILE_OOPE(VEXOMachine& machine) {
     const std::string name = FetchSafeName(machine);
     const bool append = machine.FetchInteger() == 1;
     const std::string path = ResolvePath(JournalPath(selector, name));
+    machine.SetOutput(nullptr);  // it may be the same file, which would get the rest of it later
     machine.SetOwnedOutput(
         std::make_unique<std::ofstream>(path, append ? std::ios::app : std::ios::trunc));
 }
