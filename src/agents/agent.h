@@ -124,6 +124,7 @@ public:
     ScriptStart ExecuteOwnEvent(std::int32_t event);
     // Runs a script above the running one, which goes on when it has ended.
     void CallScript(std::int32_t event, const VEXOVar& p1, const VEXOVar& p2);
+    bool CanCallScript() const;  // not when ten wait for each other already
     bool IsRunningScript() const final;
     void StopAllScripts() final;
     // Shows the error to the player, who decides what becomes of the agent.
@@ -278,8 +279,10 @@ public:
     virtual void Drop(const AgentHandle& other);
     bool DropFromCarrier(AgentHandle from, const VEXOVar& p1, const VEXOVar& p2,
                          bool force) override;
-    void BecomeFree();  // what it is when nobody carries it any more
+    void BecomeFree();                // what it is when nobody carries it any more
+    void BecomeFreeWithoutCarrier();  // when its state tells of one that isn't there
     bool IsOutsideCarryChain(const AgentHandle& candidate) const;
+    bool CanBeTakenBy(const AgentHandle& taker) const;
     // The vehicle with a closed cabin that an agent sits in, be it in the hand of a passenger.
     const Agent* GetEnclosingClosedVehicle() const;
     AgentHandle FindTopmostAgentUnder(std::int32_t attributeMask, std::int32_t attributeValue);
@@ -479,7 +482,7 @@ public:
     PERSISTENT_MEMBERS(Agent)
     bool IsExportable() const override { return true; }
     // After all agents have been read: ends links of which a damaged archive knew one end only.
-    virtual void DropBadLinks() { ports.DropBadWires(); }
+    virtual void DropBadLinks();
     // Whether an export needs more than the compatible format holds.
     virtual bool NeedsExtendedExport() const;
 

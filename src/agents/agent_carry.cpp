@@ -91,6 +91,11 @@ void Agent::BecomeFree() {
     pickedOnScreen = false;
 }
 
+void Agent::BecomeFreeWithoutCarrier() {
+    const bool isHeld = movementState == Movement::inVehicle || movementState == Movement::carried;
+    if (isHeld && !carrier.IsValid()) BecomeFree();
+}
+
 // What the pointer lets go stays where it is seen, be it in the world or on the screen.
 void Agent::MoveFromPointer(const Agent& pointer) {
     const bool staysOnScreen = TestAttributes(Attribute::floatable) && GetStoredPlane() >= 0;
@@ -139,9 +144,7 @@ AgentHandle Agent::FindVehicleBelow() {
             continue;
         }
         const auto plane = static_cast<std::uint32_t>(vehicle->GetCarriedAgentPlane());
-        if (plane < bestPlane || !vehicle->CanCarry(*this) || !IsOutsideCarryChain(vehicle)) {
-            continue;
-        }
+        if (plane < bestPlane || !CanBeTakenBy(vehicle)) continue;
         Vector2 point = centre;
         const Vector2 middle = vehicle->GetCentre();
         if (vehicle->screenLayer == ScreenLayer::Screen) {
@@ -201,11 +204,11 @@ bool Agent::DropFromCarrier(AgentHandle from, const VEXOVar& p1, const VEXOVar& 
     }
     if (vehicle.IsValid()) {
         holder.Drop(self);
-        if (self.IsLive() && vehicle.IsValid() && !carrier.IsValid()) {
-            vehicle.GetAgentReference().PickUp(self);
-        }
+        // The scripts may have changed everything.
+        const bool getsIn = self.IsLive() && !carrier.IsValid() && CanBeTakenBy(vehicle);
+        if (getsIn) vehicle.GetAgentReference().PickUp(self);
         tell();
-        if (self.IsLive()) {
+        if (getsIn && self.IsLive()) {
             ExecuteScriptForEventFromAgent(ScriptEvent::vehiclePickup, from, Zero(), Zero());
         }
         return true;
@@ -224,6 +227,21 @@ bool Agent::IsOutsideCarryChain(const AgentHandle& candidate) const {
         link = link.GetAgentReference().carrier;
     }
     return true;
+}
+
+bool Agent::CanBeTakenBy(const AgentHandle& taker) const {
+    return taker.IsLive() && taker.GetAgentReference().CanCarry(*this) &&
+           IsOutsideCarryChain(taker);
+}
+
+// Those who carry each other in a circle would pass on every move and every plane for ever.
+void Agent::DropBadLinks() {
+    ports.DropBadWires();
+    if (carrier.IsValid() && !IsOutsideCarryChain(carrier)) carrier = nullptr;
+    if (carriedAgent.IsValid() &&
+        !(carriedAgent.GetAgentReference().carrier == AgentHandle(this))) {
+        carriedAgent = nullptr;
+    }
 }
 
 const Agent* Agent::GetEnclosingClosedVehicle() const {

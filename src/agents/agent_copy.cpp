@@ -57,7 +57,6 @@ AgentHandle ReadLoneAgent(const std::string& copy) {
     const AgentHandle handle = ReadAgentCopy(copy, VivarionsArchive::ExportMode::CutOut);
     Agent& agent = handle.GetAgentReference();
     agent.BreakLinks();
-    const std::int32_t state = agent.GetMovementState();
-    if (state == Movement::inVehicle || state == Movement::carried) agent.BecomeFree();
+    agent.BecomeFreeWithoutCarrier();
     return handle;
 }

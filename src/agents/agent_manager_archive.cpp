@@ -115,9 +115,11 @@ bool AgentManager::Read(VivarionsArchive& archive) {
 
 // What needs both ends of a link, now that all agents are there.
 void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
+    for (const AgentHandle& handle : order)
+        handle.GetAgentReference().DropBadLinks();
     for (const AgentHandle& handle : order) {
         Agent& agent = handle.GetAgentReference();
-        agent.DropBadLinks();
+        agent.BecomeFreeWithoutCarrier();
         agent.RefreshScreenLayer();
     }
     for (AgentWalk walk; Agent* agent = walk.Next();) {

@@ -102,13 +102,15 @@ ScriptStart Agent::ExecuteOwnEvent(std::int32_t event) {
     return ExecuteScriptForEventFromAgent(event, this, VEXOVar::NoParameter, VEXOVar::NoParameter);
 }
 
+bool Agent::CanCallScript() const {
+    return !IsRunningScript() || machines.size() < mostMachines;
+}
+
 void Agent::CallScript(std::int32_t event, const VEXOVar& p1, const VEXOVar& p2) {
     const AgentHandle self = this;
+    if (!CanCallScript()) throw BasicException("CallScript recursion too deep");
     VEXOMachine* caller = nullptr;
     if (IsRunningScript()) {
-        if (machines.size() >= mostMachines) {
-            throw BasicException("CallScript recursion too deep");
-        }
         caller = machines.back().get();
         machines.push_back(MachinePool::Take());
         machines.back()->SetInst(caller->GetInst());
@@ -323,10 +325,7 @@ void Agent::HandlePickUp(const WorldMessage& message) {
     } else {
         allowed = byVehicle || TestAttributes(Attribute::carryable);
     }
-    if (!allowed || !IsOutsideCarryChain(taker) || carrier == taker ||
-        !newCarrier.CanCarry(*this)) {
-        return;
-    }
+    if (!allowed || carrier == taker || !CanBeTakenBy(taker)) return;
     if (carrier.IsValid()) {
         const AgentHandle old = carrier;
         const bool fromVehicle = old.GetAgentReference().HasType(vehicleBit);
@@ -337,9 +336,7 @@ void Agent::HandlePickUp(const WorldMessage& message) {
                 VEXOVar::NoParameter, VEXOVar::NoParameter);
         }
         // The scripts may have changed everything.
-        if (!self.IsLive() || carrier.IsValid() || !taker.IsLive() || !newCarrier.CanCarry(*this)) {
-            return;
-        }
+        if (!self.IsLive() || carrier.IsValid() || !CanBeTakenBy(taker)) return;
     }
     newCarrier.PickUp(self);
     if (!self.IsLive()) return;

@@ -370,6 +370,8 @@ void Agent::BumpIntoOthers(Vector2 from) {
         other->RefreshPresence();  // its next turn starts from its speeds
         WrapIntoMetaRoom(metaRoom);
         RefreshPresence();
+        // Who leans on another one bumps into him at every tick, however long his script takes.
+        if (!CanCallScript()) continue;
         CallScript(ScriptEvent::impact, VEXOVar(AgentHandle(other)), VEXOVar::NoParameter);
         if (!self.IsLive()) return;
     }

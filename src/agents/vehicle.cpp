@@ -221,13 +221,10 @@ void Vehicle::Describe(Record& r) {
 }
 DERIVED_PERSISTENT_RECORD(Vehicle, CompoundAgent)
 
-// Passengers may ride elsewhere, or carry the vehicle themselves.
 void Vehicle::DropBadLinks() {
     CompoundAgent::DropBadLinks();
     const AgentHandle self = this;
-    std::erase_if(passengers, [&](const AgentHandle& handle) {
-        if (!handle.IsLive()) return true;
-        const Agent& passenger = handle.GetAgentReference();
-        return !(passenger.carrier == self) || !passenger.IsOutsideCarryChain(self);
+    std::erase_if(passengers, [&](const AgentHandle& passenger) {
+        return !passenger.IsLive() || !(passenger.GetAgentReference().carrier == self);
     });
 }

@@ -170,6 +170,34 @@ TEST(AgentArchive, OlderVersionsLoseWhatTheyCannotHold) {
         world.manager.KillAgent(copy);
 }
 
+TEST(AgentArchive, CarriersThatCannotBeAreForgotten) {
+    AgentWorld world;
+    const auto tie = [](const AgentHandle& carrier, const AgentHandle& carried) {
+        carrier.GetAgentReference().PickUp(carried);
+    };
+    const AgentHandle circle[] = {world.Add({2, 1, 1}), world.Add({2, 1, 1}), world.Add({2, 1, 1})};
+    for (int i = 0; i < 3; ++i)
+        tie(circle[i], circle[(i + 1) % 3]);
+    const AgentHandle held = world.Add({2, 1, 2});
+    tie(world.Add({2, 1, 3}), held);
+    held.GetAgentReference().carrier = nullptr;
+    Load(world.manager, Save(world.manager));
+
+    std::vector<AgentHandle> found;
+    world.manager.FindByClassifier({2, 1, 0}, found);
+    ASSERT_EQ(5u, found.size());
+    world.Tick();
+    int carried = 0;
+    for (const AgentHandle& handle : found) {
+        Agent& agent = handle.GetAgentReference();
+        agent.ApplyPlane(7);
+        EXPECT_TRUE(agent.running);
+        if (agent.GetMovementState() == Movement::carried) ++carried;
+    }
+    EXPECT_EQ(2, carried);
+    EXPECT_TRUE(found[4].GetAgentReference().CanCarry(found[3].GetAgentReference()));
+}
+
 TEST(AgentArchive, DamageIsRefusedAndClearedAway) {
     AgentWorld world;
     const AgentHandle first = world.Add({2, 1, 1});

@@ -112,6 +112,12 @@ TEST(AgentScripts, GoOnWhileAgentsTouch) {
     world.Tick(50);  // they bump into each other all the time, and have no script for it
     EXPECT_EQ(1, Variable(agents[0], 1));
     EXPECT_EQ(1, Variable(agents[1], 1));
+    world.Install(OfEvent(ScriptEvent::impact), "wait 30 addv ov02 1");
+    world.Tick(50);
+    for (const AgentHandle& agent : agents) {
+        EXPECT_TRUE(agent.GetAgentReference().running);
+        EXPECT_LT(0, Variable(agent, 2));
+    }
 }
 
 // A script may end any agent in the middle of that agent's own command.
@@ -253,4 +259,26 @@ TEST(AgentMessages, PickUpNeedsPermission) {
     send(WorldMessage::drop, load, carrier);
     EXPECT_EQ(2, Variable(load, 0));
     EXPECT_FALSE(load.GetAgentReference().GetCarrier().GetIdentity());
+}
+
+TEST(AgentMessages, NobodyIsTakenByWhomHeHasJustTaken) {
+    struct Grabber : Agent {
+        ScriptStart ExecuteScriptForEvent(std::int32_t event, const VEXOVar&, const VEXOVar&,
+                                          const VEXOVar&) override {
+            if (event == ScriptEvent::drop) PickUp(wanted);
+            return ScriptStart::NoScript;
+        }
+        AgentHandle wanted;
+    };
+    AgentWorld world;
+    auto* grabber = new Grabber;
+    world.manager.AddAgent(grabber);
+    grabber->SetAttributes(Attribute::carryable);
+    grabber->wanted = world.Add({2, 1, 1});
+    world.Add({2, 1, 1}).GetAgentReference().PickUp(grabber);
+    world.world.WriteMessage(grabber->wanted, grabber, WorldMessage::pickUp, VEXOVar(), VEXOVar(),
+                             0);
+    world.Tick();
+    EXPECT_TRUE(grabber->GetCarried() == grabber->wanted);
+    EXPECT_FALSE(grabber->GetCarrier().GetIdentity());
 }

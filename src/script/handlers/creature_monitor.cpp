@@ -74,8 +74,7 @@ void MonitorHandlers::Command_MON_CHEM(VEXOMachine& machine) {
     }
 }
 
-// ---- What its brain holds, watched or not
-// --------------------------------------------------------
+// ---- What its brain holds, watched or not -------------------------------------------------------
 
 HELP(MonitorHandlers, Command_MON_INSQ) =
     "Sends the instincts that the creature @#TARG@ has still to dream to the output stream, the "
