@@ -162,7 +162,8 @@ protected:
     void Attempt(std::size_t step, const std::function<void()>& run);
     static constexpr std::size_t bodyStep = facultyCount;
     void UpdateFaculties();
-    bool IsTickOfFaculties() const { return tickCounter % 4 == updatePhase; }
+    // The counter may be negative in a damaged file.
+    bool IsTickOfFaculties() const { return (tickCounter & 3) == updatePhase; }
     // Closes the monitor and lets go of all others. The faculties themselves stay as long as the
     // creature's memory: one of them may be at work just now, and have brought about the end.
     void ReleaseFaculties();

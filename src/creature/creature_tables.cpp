@@ -1,6 +1,7 @@
 #include "creature/creature_tables.h"
 
 #include <algorithm>
+#include <exception>
 #include <sstream>
 
 #include "agents/agent_manager.h"
@@ -76,10 +77,17 @@ bool CreatureTables::Load() {
     loaded.edition = tables.edition + 1;
     tables = std::move(loaded);
     AgentSpatialIndex::Instance().CategoriesChanged();
+    // One that lacks a text must not keep the others from it.
+    std::exception_ptr failure;
     for (const AgentHandle& creature : AgentManager::Instance().GetCreatures()) {
         if (!creature.IsLive()) continue;
-        creature.GetCreatureReference().GetSensoryFaculty().FitCategories();
-        creature.GetCreatureReference().GetLinguisticFaculty().FitCategories();
+        try {
+            creature.GetCreatureReference().GetSensoryFaculty().FitCategories();
+            creature.GetCreatureReference().GetLinguisticFaculty().FitCategories();
+        } catch (const Catalogue::Err&) {
+            failure = std::current_exception();
+        }
     }
+    if (failure) std::rethrow_exception(failure);
     return true;
 }

@@ -24,8 +24,8 @@ void ExpressiveFaculty::Blink() {
         creature->SetEyesOpen(false);
         return;
     }
-    const std::int32_t tired = ToInt32(RoundEven(creature->GetDriveLevel(sleepiness) * 16));
-    creature->SetEyesOpen(RandomGenerator::Below(18 - tired) >= 1);
+    const std::int64_t tired = ToInt32(RoundEven(creature->GetDriveLevel(sleepiness) * 16));
+    creature->SetEyesOpen(RandomGenerator::Below(ToInt32(18 - tired)) >= 1);
 }
 
 std::int32_t ExpressiveFaculty::ChooseExpression() const {

@@ -56,10 +56,10 @@ std::string LinguisticFaculty::GetBabbleTag() const {
 
 void LinguisticFaculty::FitCategories() {
     std::vector<VocabularyWord>& words = vocabulary[nouns];
-    const std::size_t count = CreatureTables::Instance().categories.size();
-    while (words.size() < count)
-        words.push_back(MakeBabble(nouns));
-    words.resize(count);
+    const std::size_t known = words.size();
+    words.resize(CreatureTables::Instance().categories.size());
+    for (std::size_t i = known; i < words.size(); ++i)
+        words[i] = MakeBabble(nouns);
 }
 
 bool LinguisticFaculty::HasName() const {

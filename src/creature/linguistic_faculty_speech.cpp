@@ -12,6 +12,7 @@
 #include "creature/sensory_faculty.h"
 #include "creature/stimulus.h"
 #include "creature/syntax.h"
+#include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "map/map.h"
 #include "world/world.h"
@@ -34,7 +35,7 @@ std::string LinguisticFaculty::Compose(const std::string& pattern, const WordOfL
 
 const VocabularyWord* LinguisticFaculty::PickQualifier(float intensity) const {
     const auto& words = vocabulary[qualifiers];
-    const auto degree = static_cast<std::int32_t>(intensity * static_cast<float>(words.size()));
+    const auto degree = ToInt32(double{intensity * static_cast<float>(words.size())});
     return degree > 0 ? &words[std::min<std::size_t>(degree, words.size()) - 1] : nullptr;
 }
 

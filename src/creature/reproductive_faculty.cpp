@@ -3,6 +3,7 @@
 #include <array>
 
 #include "agents/agent_faculty_interface.h"
+#include "creature/biochemistry/biochemistry.h"
 #include "creature/genome_store.h"
 
 void ReproductiveFaculty::Update() {
@@ -24,8 +25,9 @@ float* ReproductiveFaculty::GetLocusAddress(const LocusName& name) {
     return exists ? all[static_cast<std::size_t>(place)]->GetAddress() : nullptr;
 }
 
+// Scripts may set loci to any number.
 Mutation ReproductiveFaculty::GetMutation() const {
-    return {chanceOfMutation, degreeOfMutation};
+    return {ToLevel(chanceOfMutation), ToLevel(degreeOfMutation)};
 }
 
 template <class Record>

@@ -62,6 +62,15 @@ TEST_F(CreatureTablesTest, CreaturesLiveOnWithOtherCategories) {
     Load("\"toy\" \"mirl\"", "\"2 40 0\"", "\"0\" \"0\"");
     EXPECT_FALSE(isLoaded) << "names and classifiers don't agree";
     EXPECT_EQ(nouns.size(), 1u);
+
+    Creature& second = Hatch("second");
+    EXPECT_THROW(Load("\"toy\" \"mirl\"", "\"2 40 0\" \"4 1 0\"",
+                      "\"0\" \"2\"\nTAG OVERRIDE \"Default Mirl Speak\" \"no babble for nouns\""),
+                 Catalogue::Err);
+    for (Creature* each : {&creature, &second}) {
+        EXPECT_EQ(each->GetSensoryFaculty().agentsInMind.size(), 2u);
+        EXPECT_EQ(each->GetLinguisticFaculty().vocabulary[LinguisticFaculty::nouns].size(), 2u);
+    }
 }
 
 }  // namespace

@@ -62,6 +62,8 @@ TEST_F(SmallFacultiesTest, FacesShowWhatIsFeltMost) {
         open += face->eyesOpen;
     }
     EXPECT_NEAR(open, 1700, 40) << "it blinks";
+    SetDrive(7, -1e30f);  // scripts may set any number
+    expressive.Update();
     face->GetLifeFaculty().SetState(LifeFaculty::asleep);
     expressive.Update();
     EXPECT_FALSE(face->eyesOpen);
@@ -73,7 +75,7 @@ TEST_F(SmallFacultiesTest, MoodsFollowTheDrives) {
     for (std::int32_t drive = 0; drive < 13; ++drive)
         SetDrive(drive, 1);
     EXPECT_FLOAT_EQ(music.CalculateMood(), 1 - 4860.0f / 4845);
-    SetDrive(0, 1e30f);  // scripts may set any number
+    SetDrive(0, 1e30f);
     EXPECT_LT(music.CalculateMood(), 0);
     EXPECT_TRUE(music.IsSelectable());
     face->GetLifeFaculty().Die();
@@ -96,6 +98,9 @@ TEST_F(SmallFacultiesTest, FertilityComesAndGoesLate) {
     EXPECT_EQ(face->GetLocusAddress(
                   {LocusName::receptor, LocusName::creature, LocusName::reproductive, 4}),
               face->GetSpareLocus());
+    *face->GetLocusAddress({LocusName::receptor, LocusName::creature, LocusName::reproductive, 2}) =
+        1e30f;
+    EXPECT_EQ(reproductive.GetMutation().chance, 1);
 }
 
 }  // namespace

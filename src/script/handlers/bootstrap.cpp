@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "agents/agent_manager.h"
 #include "creature/body/body_part_files.h"
 #include "foundation/file_path.h"
@@ -108,7 +110,7 @@ HELP(GeneralHandlers, StringRV_LIMB) =
 void GeneralHandlers::StringRV_LIMB(VEXOMachine& machine, std::string& result) {
     PartLook look;
     look.part = machine.FetchInteger();
-    look.genus = machine.FetchInteger() - 1;
+    look.genus = std::max(machine.FetchInteger(), 1) - 1;
     look.gender = machine.FetchInteger();
     look.age = machine.FetchInteger();
     look.variant = machine.FetchInteger();
