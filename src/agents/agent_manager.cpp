@@ -207,9 +207,7 @@ void AgentManager::Wake(Agent& agent) {
     awake.Insert(slot);
     agent.asleep = false;
     // All that it has missed is to be counted. In this tick its turn may still come.
-    const std::uint32_t missed = ticks - agent.asleepSince - (slot < turn ? 1 : 0);
-    agent.tickCounter =
-        static_cast<std::int32_t>(static_cast<std::uint32_t>(agent.tickCounter) + missed);
+    agent.CountTicks(ticks - agent.asleepSince - (slot < turn ? 1 : 0));
 }
 
 void AgentManager::WakeAll() {

@@ -32,6 +32,11 @@ class AgentPulse : public HandledAgent {
 public:
     ~AgentPulse() override;
 
+    // After some years of play the counter goes on below zero.
+    void CountTicks(std::uint32_t count) {
+        tickCounter = static_cast<std::int32_t>(static_cast<std::uint32_t>(tickCounter) + count);
+    }
+
     bool running = true;          // PAUS stops it: no updates, no events
     bool markedForDeath = false;  // the agent manager kills it when it next comes by
     bool notYetPlaced = true;     // nothing moves it before a script has put it somewhere

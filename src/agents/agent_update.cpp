@@ -37,7 +37,8 @@ void Agent::Update() {
         ResetLines();
         linesDrawn = false;
     }
-    if (++tickCounter % 5 == 0 && !sound.name.empty()) UpdateSound();
+    CountTicks(1);
+    if (tickCounter % 5 == 0 && !sound.name.empty()) UpdateSound();
     if (!notYetPlaced && !IsStill()) {
         UpdateMovement();
         if (garbaged) return;

@@ -89,6 +89,14 @@ TEST(AgentManager, SleepersWakeInTheirOldOrder) {
         EXPECT_EQ(6, agent.GetAgentReference().tickCounter);
 }
 
+TEST(AgentManager, AgentsLiveOnWhenTheirTicksOverflow) {
+    AgentWorld world;
+    const AgentHandle old = world.Add({2, 1, 1});
+    old.GetAgentReference().tickCounter = INT32_MAX;
+    world.Tick();
+    EXPECT_EQ(INT32_MIN, old.GetAgentReference().tickCounter);
+}
+
 TEST(AgentManager, BroadcastsReachEachAgentOnce) {
     AgentWorld world;
     world.Install({2, 0, 0, 150}, "addv ov00 1");
