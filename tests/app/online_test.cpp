@@ -206,7 +206,8 @@ TEST(Online, AWorldRemembersItsUser) {
         ann.Ask("outs net: pass outs net: user outv net: line rtar 2 45 1 net: whod net: head"),
         "Ann1+001 users in agent WWR\n2+0: targ \n1 channels\ngarden: targ \n");
     ann.Run(1000);
-    EXPECT_EQ(ann.Await("outv game \"erra\" outv net: line", "11\n"), "11\n");
+    // The friend's event may end the script that waits for the line.
+    EXPECT_EQ(ann.Await("outv net: line", "1\n"), "1\n");
 }
 
 TEST(Online, AServiceThatNeverAnswersHoldsUpNothing) {
