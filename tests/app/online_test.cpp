@@ -144,6 +144,30 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
     EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 outv totl 4 0 0"), "01\n");
 }
 
+TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
+    StandInService service;
+    Player ann(service), ben(service);
+    ben.LogIn("Ben");
+    const auto startAgain = [&ann](const std::string& before) {
+        ann.Ask(before + "quit");
+        EXPECT_EQ(ann.End(0), 0);
+        ann.Start();
+    };
+    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    startAgain("save ");
+    ann.LogIn("Ann");
+    EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
+    EXPECT_EQ(ben.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
+    for (int tries = 0; tries < 100 && ann.CountFiles("ann/Warp Out") > 0; ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    startAgain("save ");
+    startAgain("");
+    const std::string archive = "My Worlds/Startup/SpaceAndAllThatIsOutThere";
+    std::filesystem::resize_file(ann.Path(archive), 1000);
+    startAgain("");
+    EXPECT_EQ(ann.Ask("outs wnam outv totl 4 0 0 outv totl 2 45 0"), "Startup02\n");
+}
+
 TEST(Online, AgentsSayWhomTheyWantToHear) {
     StandInService service;
     Player ann(service);
