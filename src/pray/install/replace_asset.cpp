@@ -122,7 +122,7 @@ bool Reopen(Gallery& gallery, std::int32_t kind) {
         camera.BackgroundChanged(gallery);
         for (RemoteCamera* other : camera.remoteCameras)
             other->BackgroundChanged(gallery);
-    } else {
+    } else if (done) {
         AgentManager::Instance().GalleryReloaded(gallery);
     }
     return done;

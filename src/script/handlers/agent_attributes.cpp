@@ -59,7 +59,7 @@ HELP(AgentHandlers, Command_ATTR) =
     "answers clicks<br>8 - Greedy Cabin, a vehicle takes what is dropped into its cabin<br>16 - "
     "Invisible, creatures don't see it<br>32 - Floatable, it stays on the screen or beside another "
     "agent, see @#FLTO@ and @#FREL@<br>64 - Suffer Collisions, walls and floors stop it<br>128 - "
-    "Suffer Physics, it falls and moves by its velocity<br>256 - Camera Shy, remote cameras don't "
+    "Suffer Physics, it falls, slides and comes to rest<br>256 - Camera Shy, remote cameras don't "
     "show it<br>512 - Open Air Cabin, passengers of the vehicle perceive what is outside<br>1024 - "
     "Rotatable, it turns and moves by its direction, see @#SPIN@<br>2048 - Presence, it bumps into "
     "others that have this<br>4096 - Restricted Cabin, creatures can't get out of the vehicle by "
