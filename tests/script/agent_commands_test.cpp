@@ -322,6 +322,17 @@ TEST_F(AgentCommandTest, PauseStopAndDrop) {
           "4 free"}});
 }
 
+TEST_F(AgentCommandTest, CountUpdatesForTheProfiler) {
+    // It rests after the first tick, and a message is no update.
+    CheckScripts({{ball + "dbg: cpro", ""}});
+    Tick(2);
+    CheckScripts({{"enum 2 7 1 mesg writ targ 5 next", ""}});
+    Tick(2);
+    CheckScripts({{"dbg: spro", ""}});
+    Tick(2);
+    EXPECT_EQ(FindBalls()[0].GetAgentReference().profileCount, 4);
+}
+
 TEST_F(AgentCommandTest, CopyAgents) {
     CheckScripts({
         {ball + "seta va00 targ " + ball +
