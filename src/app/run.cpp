@@ -22,6 +22,7 @@
 #include "foundation/strings.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/window_errors.h"
 #include "world/world.h"
 
 namespace {
@@ -127,6 +128,7 @@ int Play() {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return 1;
     }
+    SurviveWindowErrors();
     SDL_HideCursor();
     if (appState.screenSaverMode) ScreenSaverWatch::Start();
     if (!App::Init()) EndHalfway(0);
