@@ -11,7 +11,6 @@
 #include "app/main_loop.h"
 #include "app/program_name.h"
 #include "app/request_interface.h"
-#include "app/screen_saver.h"
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
 #include "foundation/configurator.h"
@@ -130,7 +129,6 @@ int Play() {
     }
     SurviveWindowErrors();
     SDL_HideCursor();
-    if (appState.screenSaverMode) ScreenSaverWatch::Start();
     if (!App::Init()) EndHalfway(0);
     MainLoop loop;
     RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);
