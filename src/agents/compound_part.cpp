@@ -61,7 +61,7 @@ void CompoundPart::ChangeImages(const ImageChange& change) {
 }
 
 void CompoundPart::ApplyTint(const TintManager* tint, bool onlyCurrentFrame) {
-    if (!image) return;
+    if (!image || !image->GetGallery()) return;
     if (!onlyCurrentFrame && !imageIsClone) {
         TintAsDrawn(*image, tint);
         return;
@@ -123,6 +123,9 @@ PERSISTENT_RECORD(CompoundPart)
 CameraPart::CameraPart(const PartPicture& overlay, Point viewSize, Point cameraSize)
     : CompoundPart(overlay) {
     partFlags = plain | camera;
+    // Only this kind of picture can be saved when it shows nothing.
+    if (overlay.gallery.GetName().empty())
+        image = std::make_unique<EntityImageWithEmbeddedCamera>();
     upperImage = std::make_unique<EntityImageWithEmbeddedCamera>(
         overlay.gallery, planeOffset, ToInt32(RoundEven(relativePosition.x)),
         ToInt32(RoundEven(relativePosition.y)), static_cast<std::uint32_t>(overlay.firstImage),

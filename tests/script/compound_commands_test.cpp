@@ -228,7 +228,8 @@ TEST_F(CompoundCommandTest, GoOnAfterALoad) {
                           "pat: butt 2 \"ball\" 0 3 0 0 2 [1 255] 55 1 "
                           "pat: grph 3 \"panel\" 0 0 0 1 10 part 3 grpl 9 9 9 0 1 grpv 0 1 "
                           "pat: cmra 5 \"panel\" 0 5 5 1 40 30 40 30 "
-                          "pat: fixd 6 \"panel\" 0 0 0 1 \"font\" part 6 ptxt \"FIXED\"",
+                          "pat: fixd 6 \"panel\" 0 0 0 1 \"font\" part 6 ptxt \"FIXED\" "
+                          "pat: cmra 7 \"\" 0 5 5 1 40 30 20 15",
                    ""}});
     Type("C");
     const std::string copy =
@@ -240,6 +241,6 @@ TEST_F(CompoundCommandTest, GoOnAfterALoad) {
     Type("D");
     CheckScripts(
         {{"rtar 2 7 1 part 1 outs ptxt part 6 outs ptxt part 3 grpv 0 0.5 scam targ 5 outv "
-          "pnxt 3",
-          "ABCDFIXED5"}});
+          "pnxt 3 scam targ 7 outv wndw",
+          "ABCDFIXED540"}});
 }
