@@ -14,6 +14,7 @@
 #include "foundation/app_state.h"
 #include "foundation/strings.h"
 #include "platform/virtual_keys.h"
+#include "world/world.h"
 
 namespace {
 
@@ -48,6 +49,15 @@ void ScaleInterface(float factor) {
 void ToggleMouseGrab() {
     if (SDL_Window* const window = DisplayEngine::Instance().GetWindow())
         SDL_SetWindowMouseGrab(window, !SDL_GetWindowMouseGrab(window));
+}
+
+// A world may be made for one of them.
+bool MaySwitchFullScreen() {
+    World* const world = World::Current();
+    if (!world) return true;
+    const GameVariables& variables = world->GetGameVariables();
+    const auto choice = variables.find("engine_full_screen_toggle");
+    return choice == variables.end() || choice->second.GetInteger() != 0;
 }
 
 // The shortcuts of the player's own choice. They go by the place of a key, not by what it writes.
@@ -101,12 +111,12 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     }
     if (key == Key::space && !appState.running) appState.singleStep = true;
     if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
-    if (!event.repeat && ((key == Key::home && hasShift) || (key == Key::enter && hasAlt))) {
-        if (key == Key::home) {
-            App::NextDisplayResolution();
-        } else {
-            App::ToggleFullScreen();
-        }
+    if (!event.repeat && key == Key::home && hasShift) {
+        App::NextDisplayResolution();
+        appState.refreshView = true;
+    }
+    if (!event.repeat && key == Key::enter && hasAlt && MaySwitchFullScreen()) {
+        App::ToggleFullScreen();
         appState.refreshView = true;
     }
 

@@ -7,6 +7,8 @@
 #include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "platform/virtual_keys.h"
+#include "support/own_process.h"
+#include "world/world.h"
 
 namespace {
 
@@ -95,6 +97,20 @@ TEST(InputEvents, GoByTheModifiersOfTheirTime) {
     press.key.mod = SDL_KMOD_NONE;
     EXPECT_EQ("1 33 0 0 0;", Records(press));
     appState = before;
+}
+
+TEST(InputEvents, SwitchFullScreenUnlessTheWorldForbidsIt) {
+    InProcessOfItsOwn([] {
+        World world;
+        SDL_Event press = PressedKey(SDLK_RETURN);
+        press.key.mod = SDL_KMOD_LALT;
+        for (const std::int32_t allowed : {1, 0}) {
+            world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
+            appState.refreshView = false;
+            EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(press));
+            EXPECT_EQ(allowed != 0, appState.refreshView);
+        }
+    });
 }
 
 TEST(VirtualKeys, FollowTheCodesOfTheGames) {
