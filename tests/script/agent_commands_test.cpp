@@ -374,6 +374,14 @@ TEST_F(AgentCommandTest, AskThePointer) {
     });
     PointerAgent& pointer = PointerAgentHandle.GetPointerAgentReference();
     EXPECT_EQ(1, pointer.buttonMapping);
+    for (const std::string variable : {"game", "zida"}) {
+        CheckScripts({{"setv " + variable + " \"engine_decouple_mouse\" 1", ""}});
+        pointer.Update();
+        EXPECT_FALSE(pointer.followsMouse) << variable;
+        CheckScripts({{"setv " + variable + " \"engine_decouple_mouse\" 0", ""}});
+        pointer.Update();
+        EXPECT_TRUE(pointer.followsMouse) << variable;
+    }
     pointer.followsMouse = false;
     pointer.MoveTo({105, 105});
     CheckScripts({{"targ hots outv ov00 targ hotr outv ov00", "12"}});
