@@ -13,12 +13,12 @@ constexpr std::int32_t unplaced = -7654;
 }  // namespace
 
 CompoundPart::CompoundPart(const PartPicture& picture, std::int32_t imageCount)
-    : relativePosition(picture.place),
-      planeOffset(picture.planeOffset),
-      image(std::make_unique<EntityImage>(picture.gallery, static_cast<std::uint32_t>(imageCount),
-                                          planeOffset, unplaced, unplaced,
-                                          static_cast<std::uint32_t>(picture.firstImage),
-                                          static_cast<std::uint32_t>(picture.firstImage))) {}
+    : relativePosition(picture.place), planeOffset(picture.planeOffset) {
+    if (picture.gallery.GetName().empty()) return;
+    const auto first = static_cast<std::uint32_t>(picture.firstImage);
+    image = std::make_unique<EntityImage>(picture.gallery, static_cast<std::uint32_t>(imageCount),
+                                          planeOffset, unplaced, unplaced, first, first);
+}
 
 // ---- Place --------------------------------------------------------------------------------------
 

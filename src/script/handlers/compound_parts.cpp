@@ -147,11 +147,14 @@ void CompoundHandlers::Command_PAT_FXDC(VEXOMachine& machine) {
 
 HELP(CompoundHandlers, Command_PAT_CMRA) =
     "Adds a part to the compound agent @#TARG@ that shows what a camera of its own sees.  The view "
-    "is viewWidth by viewHeight pixels large and lies over a picture, such as a frame; the camera "
-    "sees cameraWidth by cameraHeight pixels of the world.  Choose it with @#SCAM@ to move it.";
+    "is viewWidth by viewHeight pixels large and lies over a picture, such as a frame, or none if "
+    "its name is \"\"; the camera sees cameraWidth by cameraHeight pixels of the world.  Choose it "
+    "with @#SCAM@ to move it.";
 void CompoundHandlers::Command_PAT_CMRA(VEXOMachine& machine) {
     NewPart part(machine);
-    const PartPicture picture = part.FetchPicture();
+    PartPicture picture = part.FetchPicture();
+    // The view can do without a picture.
+    if (picture.gallery == AgentManager::MakeSpriteFilePath("")) picture.gallery = {};
     Point view;
     view.x = machine.FetchInteger();
     view.y = machine.FetchInteger();
