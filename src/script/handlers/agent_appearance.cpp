@@ -6,8 +6,8 @@
 #include "script/handlers/handlers.h"
 
 HELP(AgentHandlers, Command_SHOW) =
-    "Shows @#TARG@ on the cameras (1), or hides it (0).  A hidden agent goes on as before; only "
-    "its picture is gone.";
+    "Shows @#TARG@ on the cameras (1), or hides it (0).  Only its picture is gone then: creatures "
+    "still see the agent, and the hand can click it and pick it up.";
 void AgentHandlers::Command_SHOW(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t visibility = machine.FetchInteger();

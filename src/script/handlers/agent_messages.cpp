@@ -59,7 +59,8 @@ void AgentHandlers::Command_KILL(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, Command_TICK) =
-    "Starts the timer of @#TARG@: its Timer script runs every tick_rate ticks.  0 stops the timer.";
+    "Starts the timer of @#TARG@: its script @#Timer@ runs every tick_rate ticks.  0 stops the "
+    "timer.";
 void AgentHandlers::Command_TICK(VEXOMachine& machine) {
     const AgentHandle target = machine.RequireTarg().GetSelfHandle();
     const std::int32_t rate = machine.FetchInteger();

@@ -162,7 +162,7 @@ void NetHandlers::Command_NET_STAT(VEXOMachine& machine) {
 
 HELP(NetHandlers, Command_NET_PASS) =
     "Sets the name and the password with which @#NET: LINE@ logs in.  The name is saved with the "
-    "world.  When the game variable engine_dodurovid_save_passwords is 1, the password is "
+    "world.  When the game variable @#engine_dodurovid_save_passwords@ is 1, the password is "
     "remembered, encrypted, and can be left empty the next time; otherwise a remembered one is "
     "forgotten.  An error while online.  See also @#NET: USER@.";
 void NetHandlers::Command_NET_PASS(VEXOMachine& machine) {
@@ -180,8 +180,8 @@ void NetHandlers::Command_NET_PASS(VEXOMachine& machine) {
     Manager().SetUser(name, password);
 }
 
-HELP(NetHandlers,
-     StringRV_NET_PASS) = "Returns the currently set username, as selected with @#PASS@.";
+HELP(NetHandlers, StringRV_NET_PASS) =
+    "Returns the currently set username, as selected with the command @#NET: PASS@.";
 void NetHandlers::StringRV_NET_PASS(VEXOMachine&, std::string& result) {
     result = Manager().GetUserName();
 }
@@ -196,8 +196,8 @@ void NetHandlers::StringRV_NET_USER(VEXOMachine&, std::string& result) {
 // ---- Other users --------------------------------------------------------------------------------
 
 HELP(NetHandlers, Command_NET_WHON) =
-    "From now on the target agent wants to know when a user comes and goes: the scripts User "
-    "Online (137) and User Offline (138) run on it, with the user in @#_P1_@.  One of them runs at "
+    "From now on the target agent wants to know when a user comes and goes: the scripts @#User "
+    "Online@ and @#User Offline@ run on it, with the user in @#_P1_@.  One of them runs at "
     "once, and User Offline also when you go offline yourself.  @#NET: WHOF@ ends this.  May wait "
     "for the answer as @#NET: LINE@ does.";
 void NetHandlers::Command_NET_WHON(VEXOMachine& machine) {
