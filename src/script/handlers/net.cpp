@@ -180,8 +180,8 @@ void NetHandlers::Command_NET_PASS(VEXOMachine& machine) {
     Manager().SetUser(name, password);
 }
 
-HELP(NetHandlers, StringRV_NET_PASS) =
-    "Returns the currently set username, as selected with the command @#NET: PASS@.";
+HELP(NetHandlers,
+     StringRV_NET_PASS) = "Returns the currently set username, as selected with @#PASS@.";
 void NetHandlers::StringRV_NET_PASS(VEXOMachine&, std::string& result) {
     result = Manager().GetUserName();
 }
