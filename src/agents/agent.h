@@ -491,7 +491,7 @@ public:
     // ---- Kept by the agent manager --------------------------------------------------------------
 
     std::uint64_t serial = 0;       // counts registrations; 0 before
-    std::uint64_t profileTime = 0;  // nanoseconds, and how many updates and messages took them
+    std::uint64_t profileTime = 0;  // nanoseconds, for so many updates and for messages
     std::int32_t profileCount = 0;
 
 protected:

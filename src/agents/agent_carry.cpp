@@ -272,7 +272,9 @@ std::optional<Vector2> Agent::FindImagePoint(const std::vector<Vector2>& points,
                                              std::int32_t pose) const {
     const EntityImage* shown = GetPoseImage();
     if (!shown) return std::nullopt;
-    const auto place = static_cast<std::size_t>(pose == -1 ? shown->GetPose() : pose);
+    // Like the entries, poses are counted here from the first image, whatever the base is.
+    const auto place =
+        static_cast<std::size_t>(pose == -1 ? shown->GetBase() + shown->GetPose() : pose);
     if (place >= points.size() || points[place] == unsetPoint) return std::nullopt;
     return points[place];
 }

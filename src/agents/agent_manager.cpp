@@ -207,7 +207,9 @@ void AgentManager::Wake(Agent& agent) {
     awake.Insert(slot);
     agent.asleep = false;
     // All that it has missed is to be counted. In this tick its turn may still come.
-    agent.CountTicks(ticks - agent.asleepSince - (slot < turn ? 1 : 0));
+    const std::uint32_t missed = ticks - agent.asleepSince - (slot < turn ? 1 : 0);
+    agent.CountTicks(missed);
+    if (profiling) agent.profileCount += std::int32_t(missed);
 }
 
 void AgentManager::WakeAll() {

@@ -13,12 +13,12 @@ constexpr std::int32_t unplaced = -7654;
 }  // namespace
 
 CompoundPart::CompoundPart(const PartPicture& picture, std::int32_t imageCount)
-    : relativePosition(picture.place), planeOffset(picture.planeOffset) {
-    if (picture.gallery.GetName().empty()) return;
-    const auto first = static_cast<std::uint32_t>(picture.firstImage);
-    image = std::make_unique<EntityImage>(picture.gallery, static_cast<std::uint32_t>(imageCount),
-                                          planeOffset, unplaced, unplaced, first, first);
-}
+    : relativePosition(picture.place),
+      planeOffset(picture.planeOffset),
+      image(std::make_unique<EntityImage>(picture.gallery, static_cast<std::uint32_t>(imageCount),
+                                          planeOffset, unplaced, unplaced,
+                                          static_cast<std::uint32_t>(picture.firstImage),
+                                          static_cast<std::uint32_t>(picture.firstImage))) {}
 
 // ---- Place --------------------------------------------------------------------------------------
 
@@ -61,7 +61,7 @@ void CompoundPart::ChangeImages(const ImageChange& change) {
 }
 
 void CompoundPart::ApplyTint(const TintManager* tint, bool onlyCurrentFrame) {
-    if (!image) return;
+    if (!image || !image->GetGallery()) return;
     if (!onlyCurrentFrame && !imageIsClone) {
         TintAsDrawn(*image, tint);
         return;
@@ -123,6 +123,9 @@ PERSISTENT_RECORD(CompoundPart)
 CameraPart::CameraPart(const PartPicture& overlay, Point viewSize, Point cameraSize)
     : CompoundPart(overlay) {
     partFlags = plain | camera;
+    // Only this kind of picture can be saved when it shows nothing.
+    if (overlay.gallery.GetName().empty())
+        image = std::make_unique<EntityImageWithEmbeddedCamera>();
     upperImage = std::make_unique<EntityImageWithEmbeddedCamera>(
         overlay.gallery, planeOffset, ToInt32(RoundEven(relativePosition.x)),
         ToInt32(RoundEven(relativePosition.y)), static_cast<std::uint32_t>(overlay.firstImage),

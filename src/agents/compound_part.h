@@ -31,8 +31,7 @@ struct PartPicture {
 class CompoundPart : public PersistentObject {
 public:
     CompoundPart() = default;
-    // Throws when the gallery can't be loaded; one without a name is no image at all. An image
-    // count of 0 takes the rest of the gallery.
+    // Throws when the gallery can't be loaded. An image count of 0 takes the rest of the gallery.
     explicit CompoundPart(const PartPicture& picture, std::int32_t imageCount = 0);
 
     // What the part is and does; bits of the flags.

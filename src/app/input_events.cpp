@@ -43,7 +43,10 @@ void AddMouseEvent(Queue::Kind kind, Vector2 position, std::int32_t button = 0) 
 
 void ScaleInterface(float factor) {
     DisplayEngine& engine = DisplayEngine::Instance();
-    engine.SetInterfaceScale(factor == 0 ? 1 : engine.GetInterfaceScale() * factor);
+    const float before = engine.GetInterfaceScale();
+    const float after = engine.SetInterfaceScale(factor == 0 ? 1 : before * factor);
+    // The window now has room for more of the interface or less: scripts lay it out anew.
+    if (after != before) appState.refreshView = true;
 }
 
 void ToggleMouseGrab() {

@@ -39,33 +39,37 @@ void SetUpOutput() {
         nullptr);
 }
 
+// The switch with which a screen saver is started: "/s", "-s" or "s", and perhaps more behind it.
+char GetScreenSaverSwitch(std::string_view text) {
+    if (text.starts_with('/') || text.starts_with('-')) text.remove_prefix(1);
+    text = text.substr(0, text.find_first_of(" :"));
+    return text == "s" || text == "p" || text == "c" ? text[0] : '\0';
+}
+
 // A game's name doesn't begin with a dash: who asks for help must not get a new game of that name.
 bool HasUnknownSwitch(std::string_view commandLine) {
+    if (GetScreenSaverSwitch(commandLine)) return false;
     constexpr std::string_view autoKill = "--autokill";
     if (commandLine.starts_with(autoKill)) commandLine.remove_prefix(autoKill.size());
     if (commandLine.starts_with(' ')) commandLine.remove_prefix(1);
-    // These letters mean a screen saver.
-    return commandLine.starts_with('-') &&
-           (commandLine.size() == 1 ||
-            std::string_view("spc").find(commandLine[1]) == std::string_view::npos);
+    return commandLine.starts_with('-');
 }
 
-// A screen saver is started with one of three switches, and named after its program or at the end
-// of the command line. Everything else on the command line is the name of the game.
+// A screen saver is named after its program or at the end of the command line. Without a switch for
+// one, the command line is the name of the game.
 void ReadCommandLine(std::string text) {
     FlightRecorder::Log(FlightRecorder::Startup, "Processing command line\n");
-    const char first = text[text[0] == '/' || text[0] == '-' ? 1 : 0];
-    if (first == 's' || first == 'p' || first == 'c') {
+    if (const char screenSaver = GetScreenSaverSwitch(text)) {
         std::string folder, name, extension;
         GetExecutableFromCommandLine(folder, name, extension);
         if (EqualsIgnoringCase(extension, "scr")) {
             SetGameName(name);
-        } else if (appState.gameName.empty()) {
-            SetGameName(text.substr(text.rfind(' ') + 1));
+        } else if (const std::size_t blank = text.rfind(' '); blank != std::string::npos) {
+            SetGameName(text.substr(blank + 1));
         }
-        appState.screenSaverMode = first == 's';
-        appState.screenSaverPreview = first == 'p';
-        appState.screenSaverConfiguration = first == 'c';
+        appState.screenSaverMode = screenSaver == 's';
+        appState.screenSaverPreview = screenSaver == 'p';
+        appState.screenSaverConfiguration = screenSaver == 'c';
         return;
     }
     const std::string autoKill = "--autokill";

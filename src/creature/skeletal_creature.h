@@ -315,8 +315,4 @@ private:
     Locus upslope;
     Locus downslope;
     std::array<Locus, 16> gaitLoci;
-
-    // These mean nothing here, but stay in saved worlds.
-    bool reservedFlag = false;
-    std::int32_t reservedValue = 0;
 };

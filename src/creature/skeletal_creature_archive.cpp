@@ -93,7 +93,10 @@ void SkeletalCreature::Describe(Record& r) {
     r.Byte(expression);
     r.Byte(expressionGroup);
     r.Int(eyesOpen);
-    r.Int(reservedFlag);
+    // What a click did before the creature was led stands in a number further on. Older engines
+    // keep that one and this flag without a meaning, and never set the flag.
+    bool knowsClickBefore = holdingHands;
+    r.Int(knowsClickBefore);
     r.Int(trackedByCamera);
     for (PoseString& pose : poses)
         Characters(r, pose);
@@ -107,7 +110,8 @@ void SkeletalCreature::Describe(Record& r) {
     r.Value(itAgent);
     r.Int(actionWithoutIt);
     Place(r, itPoint);
-    r.Int(reservedValue);
+    r.Int(clickActionBefore);
+    if (!knowsClickBefore) clickActionBefore = 0;
     bool cameraShy = TestAttributes(Attribute::cameraShy) != 0;  // known from there
     r.Int(cameraShy);
     r.Int(standStill);

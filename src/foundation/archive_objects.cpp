@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "foundation/archive.h"
+#include "foundation/error_message.h"
 
 namespace {
 
@@ -16,14 +17,7 @@ constexpr std::string_view endMarker = "OBEN";
 bool (*VivarionsArchive::isLiveObject)(const PersistentObject*) = nullptr;
 
 void VivarionsArchive::ThrowLocalised(int index, const char* context) {
-    static const char* const texts[] = {"a float was registered twice",
-                                        "unknown float reference",
-                                        "",
-                                        "",
-                                        "",
-                                        "reference to an unregistered float",
-                                        "this file was written by a newer version"};
-    throw Exception(std::string(context) + "\n\n" + texts[index]);
+    throw Exception(ErrorMessageHandler::Format("archive_error", index, context));
 }
 
 void VivarionsArchive::ThrowWrongClass(const PersistentObject& object) {

@@ -92,10 +92,12 @@ bool NetworkImplementation::Write(VivarionsArchive& archive) {
 bool NetworkImplementation::Read(VivarionsArchive& archive) {
     Manager().whoseWanted.Read(archive);
     Manager().hear.Read(archive);
+    constexpr int firstVersionWithUser = 29, firstVersionWithId = 32;
+    if (archive.GetVersion() < firstVersionWithUser) return true;
     const std::string name = archive.ReadString();
-    const std::string id = archive.ReadString();
     Manager().SetUser(name, SavedPasswords::Find(name));
-    Manager().SetUserId(ParseUserId(id));
+    if (archive.GetVersion() >= firstVersionWithId)
+        Manager().SetUserId(ParseUserId(archive.ReadString()));
     return true;
 }
 
@@ -121,4 +123,14 @@ bool NetworkImplementation::StampHistoryUser(HistoryStore& histories, const std:
     if (id.empty()) return false;
     StampUser(histories.GetCreatureHistory(moniker), id);
     return true;
+}
+
+// ---- For libraries that the program loads -------------------------------------------------------
+
+extern "C" ModuleInterface* VivarionsEngineModuleInterface() {
+    return &NetworkImplementation::Instance();
+}
+
+extern "C" std::int32_t VivarionsEngineModuleInterfaceVersion() {
+    return 6;
 }

@@ -226,8 +226,10 @@ void VEXOMachine::Run() {
         if (untilLook > 0) continue;
         untilLook = lookAfter;
         count += lookAfter;
-        const bool isFrozen = count == frozenAfter || (count > frozenAfter && IsEndRequested());
-        if (isFrozen && AskAboutFrozenScript()) count = 0;
+        if (count >= frozenAfter && (!hold.isAllowed || IsEndRequested())) {
+            AskAboutFrozenScript();
+            count = 0;
+        }
         CheckPatience();
     }
 }
@@ -258,12 +260,12 @@ void VEXOMachine::CheckPatience() {
     if (!hold.start) hold.start = now;
     const auto patience = std::chrono::seconds(IsEndRequested() ? 1 : 30);
     if (now - *hold.start < patience || (hold.isAllowed && !IsEndRequested())) return;
-    hold.isAllowed = !AskAboutFrozenScript();
-    hold.start.reset();
+    AskAboutFrozenScript();
 }
 
-// A script that runs so long freezes the game. True to ask again after as long a time.
-bool VEXOMachine::AskAboutFrozenScript() {
+// A script that runs so long freezes the game. Unless the player doesn't mind, he is asked again
+// after as long a time, which begins when he has answered.
+void VEXOMachine::AskAboutFrozenScript() {
     enum { abort, retry, ignore };
     std::ostringstream text;
     text << Catalogue::Instance().Get("vexo_user_abort_frozen_script", 0) << "\n\n";
@@ -275,7 +277,8 @@ bool VEXOMachine::AskAboutFrozenScript() {
                                    .defaultButton = retry,
                                    .answerUnseen = abort});
     if (answer == abort) Abort();
-    return answer == retry;
+    hold.isAllowed = answer == ignore;
+    hold.start.reset();
 }
 
 // Whoever reports the error may let the script go on: then at the next statement, never in the

@@ -201,7 +201,7 @@ private:
     [[noreturn]] static void ThrowBadJump();
     [[noreturn]] static void ThrowEmptyStack();
     [[noreturn]] static void Abort();
-    bool AskAboutFrozenScript();
+    void AskAboutFrozenScript();
     void ClearLocals();
     void CopyView(const VEXOMachine& from);
     void DescribeLocals(SaveRecord& record);

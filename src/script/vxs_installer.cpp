@@ -213,6 +213,7 @@ bool VxsInstaller::RunScript(const Section& section, std::ostream* errors) const
     } catch (const std::exception& error) {
         message << error.what();
         script->debugInfo->WriteExcerpt(message, machine.GetInstructionStart());
+        message << '\n';
     }
     const std::int32_t position =
         script->debugInfo->PositionOfAddress(machine.GetInstructionStart());
@@ -226,7 +227,10 @@ void VxsInstaller::ShowError(const std::string& message, std::ostream* errors,
     std::string text = message;
     if (!fileName.empty()) {
         text = fileName + '\n' + message;
-        if (line != 0) text += "\nLine " + std::to_string(line) + '\n';
+        if (line != 0) {
+            if (!text.ends_with('\n')) text += '\n';
+            text += "Line " + std::to_string(line) + '\n';
+        }
     }
     if (errors) {
         *errors << text;

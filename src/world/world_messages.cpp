@@ -83,16 +83,17 @@ void World::Deliver(const WorldMessage& message) {
     if (!agent.running || agent.markedForDeath) return;
     const Handler handler = FindHandler(message.number);
     if (message.IsFromCreature() && (handler.permission & ~agent.permissions)) return;
-    const auto start = std::chrono::steady_clock::now();
+    using Clock = std::chrono::steady_clock;
+    const bool profiling = AgentManager::Instance().profiling;
+    const Clock::time_point start = profiling ? Clock::now() : Clock::time_point();
     try {
         (agent.*handler.handle)(message);
     } catch (const std::exception& exception) {
         agent.running = false;
         ErrorMessageHandler::ShowException(exception, "World::DeliverMessages");
     }
-    if (AgentManager::Instance().profiling && !agent.IsGarbaged()) {
-        const auto time = std::chrono::steady_clock::now() - start;
-        agent.profileTime += static_cast<std::uint64_t>(std::chrono::nanoseconds(time).count());
-        ++agent.profileCount;
+    if (profiling && !agent.IsGarbaged()) {
+        agent.profileTime +=
+            static_cast<std::uint64_t>(std::chrono::nanoseconds(Clock::now() - start).count());
     }
 }

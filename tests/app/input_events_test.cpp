@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "app/key_settings.h"
+#include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "platform/virtual_keys.h"
@@ -111,6 +112,20 @@ TEST(InputEvents, SwitchFullScreenUnlessTheWorldForbidsIt) {
             EXPECT_EQ(allowed != 0, appState.refreshView);
         }
     });
+}
+
+// Else what stands at the right edge of the window would lie outside it.
+TEST(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
+    const AppState before = appState;
+    keySettings.zoomIn.keys = {187, 0, 0};
+    SDL_Event press = PressedKey(SDLK_EQUALS);
+    press.key.scancode = SDL_SCANCODE_EQUALS;
+    press.key.mod = SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT;
+    EXPECT_EQ("", Records(press));
+    EXPECT_EQ(1.25f, DisplayEngine::Instance().GetInterfaceScale());
+    EXPECT_TRUE(appState.refreshView);
+    DisplayEngine::Instance().SetInterfaceScale(1);
+    appState = before;
 }
 
 TEST(VirtualKeys, FollowTheCodesOfTheGames) {

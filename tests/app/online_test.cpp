@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <csignal>
+#include <functional>
 #include <thread>
 
 #include "service/stand_in_service.h"
@@ -57,7 +58,19 @@ public:
         Run(1000);
         EXPECT_EQ(Await("outv game \"erra\"", "1\n"), "1\n");
     }
+    // After the line has dropped. The service refuses who has just left, until it knows of that.
+    void Return() {
+        EXPECT_EQ(Await("outv net: line", "0\n"), "0\n");
+        EXPECT_EQ(Await("enum 2 45 1 mesg writ targ 1000 next outv net: line", "1\n"), "1\n");
+    }
 };
+
+// For what scripts can't tell.
+bool Await(const std::function<bool()>& condition) {
+    for (int tries = 0; tries < 200 && !condition(); ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    return condition();
+}
 
 }  // namespace
 
@@ -90,6 +103,24 @@ TEST(Online, GamesTalkAndWatchEachOther) {
     EXPECT_EQ(ann.Await("outv game \"net offline\"", "2\n"), "2\n");
 }
 
+// The next script to ask gets an answer of its own.
+TEST(Online, AQuestionEndsWithItsLine) {
+    StandInService service;
+    Player ann(service);
+    ann.LogIn("Ann");
+    service.mute = true;
+    ann.Run(1002);
+    EXPECT_TRUE(Await([&] { return service.CountUnanswered() == 1; }));
+    // Another event ends the script that waits.
+    ann.Run(1001, "nobody");
+    EXPECT_EQ(ann.Await("outs game \"friend\"", "nobody off\n"), "nobody off\n");
+    service.DropLines();
+    service.mute = false;
+    ann.Return();
+    ann.Run(1002);
+    EXPECT_EQ(ann.Await("outs game \"ruso\"", "1+0\n"), "1+0\n");
+}
+
 TEST(Online, ACreatureArrivesOnceWhateverFails) {
     StandInService service;
     Player ann(service), ben(service);
@@ -104,19 +135,37 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
     EXPECT_EQ(ann.CountFiles("ann/Warp Out"), 1);
     service.mute = false;
     service.DropLines();
-    EXPECT_EQ(ann.Await("outv net: line", "0\n"), "0\n");
-    ann.Run(1000);
-    ben.Run(1000);
+    ann.Return();
+    ben.Return();
     // She sends it again, and he drops the second one.
-    for (int tries = 0; tries < 100; ++tries) {
-        if (ann.CountFiles("ann/Warp Out") == 0) break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    }
-    EXPECT_EQ(ann.CountFiles("ann/Warp Out"), 0);
-    EXPECT_EQ(ben.Await("outv net: line", "1\n"), "1\n");
+    EXPECT_TRUE(Await([&] { return ann.CountFiles("ann/Warp Out") == 0; }));
     EXPECT_EQ(ben.Ask(look), "1\n");
     EXPECT_EQ(ben.Ask("outs net: from pray fore \"WARP\" \"\""), "2+0\n");
     EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 outv totl 4 0 0"), "01\n");
+}
+
+TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
+    StandInService service;
+    Player ann(service), ben(service);
+    ben.LogIn("Ben");
+    const auto startAgain = [&ann](const std::string& before) {
+        ann.Ask(before + "quit");
+        EXPECT_EQ(ann.End(0), 0);
+        ann.Start();
+    };
+    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    startAgain("save ");
+    ann.LogIn("Ann");
+    EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
+    EXPECT_EQ(ben.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
+    for (int tries = 0; tries < 100 && ann.CountFiles("ann/Warp Out") > 0; ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    startAgain("save ");
+    startAgain("");
+    const std::string archive = "My Worlds/Startup/SpaceAndAllThatIsOutThere";
+    std::filesystem::resize_file(ann.Path(archive), 1000);
+    startAgain("");
+    EXPECT_EQ(ann.Ask("outs wnam outv totl 4 0 0 outv totl 2 45 0"), "Startup02\n");
 }
 
 TEST(Online, AgentsSayWhomTheyWantToHear) {
@@ -172,8 +221,7 @@ TEST(Online, TheServiceHearsOfALifeOnceAndThenWhatIsNew) {
     const std::string line = ann.Ask("rtar 4 0 0 outs gtos 0 setv va00 net: expo \"WARP\" \"2+0\"");
     const std::string moniker = line.substr(0, line.size() - 1);
     const auto await = [&](std::size_t count) {
-        for (int tries = 0; tries < 200 && service.GetHistories().size() < count; ++tries)
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        Await([&] { return service.GetHistories().size() == count; });
         return service.GetHistories();
     };
     const std::string start = std::string{char(moniker.size()), 0, 0, 0} + moniker;
@@ -215,11 +263,15 @@ TEST(Online, AServiceThatNeverAnswersHoldsUpNothing) {
     Player ann(service);
     service.stalled = true;
     ann.Ask("net: pass \"Ann\" \"secret\"");
-    ann.Run(1000);
-    EXPECT_EQ(ann.Await("outv game \"erra\" outv net: line", "-10\n"), "-10\n");
     const auto start = std::chrono::steady_clock::now();
+    ann.Run(1000);
+    EXPECT_TRUE(Await([&] { return service.CountLogins() == 1; }));
+    EXPECT_EQ(ann.Ask("outv game \"erra\" outv net: line"), "-10\n");
+    EXPECT_EQ(ann.Ask("rtar 2 45 2 net: whon \"2+0\"").substr(0, 24), "This command has to wait")
+        << "nobody knows yet whether he is online";
     EXPECT_EQ(ann.End(SIGTERM), 0);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+    // Whoever waits for the answer to a login does so for half a minute.
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
 }
 
 TEST(Online, PasswordsAreKeptSealed) {

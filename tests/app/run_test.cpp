@@ -33,6 +33,12 @@ TEST(Program, RunsOneCopyOfAGame) {
     EXPECT_EQ(std::string::npos, game.GetOutput().find(game.name + " ")) << game.GetOutput();
     EXPECT_EQ(0, game.RunToEnd({"/p"}));
     EXPECT_EQ("", game.GetOutput());
+    // A game's name may begin with the letter of a switch, and no switch becomes its name.
+    EXPECT_EQ(0, game.RunToEnd({"spring"}));
+    std::filesystem::remove(game.Path("user.cfg"));
+    const std::string settings = game.Read("machine.cfg");
+    EXPECT_EQ(255, game.RunToEnd({"-s"}));
+    EXPECT_EQ(settings, game.Read("machine.cfg"));
     EXPECT_EQ("5\n", game.Ask("outv 5"));
     EXPECT_EQ(-SIGKILL, game.End(SIGKILL));
 

@@ -333,6 +333,21 @@ TEST_F(SkeletalCreatureTest, IsLedByTheHand) {
     inputEventQueue.SetMousePosition({});
 }
 
+TEST_F(SkeletalCreatureTest, KnowsWhatAClickDidWhenItWasSavedWhileLed) {
+    SkeletalCreature& creature = Add();
+    creature.clickAction = WorldMessage::startHoldingHands;
+    World::Current()->WriteMessage(PointerAgentHandle, &creature, WorldMessage::startHoldingHands,
+                                   {}, {}, 0);
+    Tick(2);
+    constexpr auto mode = VivarionsArchive::ExportMode::CutOut;
+    AgentHandle copy = ReadAgentCopy(WriteAgentCopy(&creature, mode), mode);
+    SkeletalCreature& read = copy.GetSkeletalCreatureReference();
+    EXPECT_EQ(read.clickAction, WorldMessage::stopHoldingHands);
+    read.StopHoldingHands(PointerAgentHandle, {}, {});
+    EXPECT_EQ(read.clickAction, WorldMessage::startHoldingHands);
+    read.Trash();
+}
+
 // ---- Clothes ------------------------------------------------------------------------------------
 
 TEST_F(SkeletalCreatureTest, WearsClothesInEveryPose) {

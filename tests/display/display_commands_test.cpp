@@ -79,6 +79,8 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
         {"meta 0 -1 -1 0 outv wndl", "600"},
         {"meta 7 0 0 0", "There is no such metaroom", failed},
         {"wzom 2.0 -1 -1 outv wzom outs \" \" outv cmrx outs \" \" outv wndw", "2.000000 1000 800"},
+        // A view over the seam has no place any more when the seam is closed.
+        {"wrap 0 1 cmra 1900 100 0 outv cmrx wrap 0 0 outv cmrx", "21001799"},
         {"uisc 20 outv uisc", "8.000000"},
         {"qorl 2 300 -5 128 outv qorl qorl 3 1 2 3 outv qorl qorl 0 0 0 0 outv qorl", "210"},
         {"bkgd 0 \"blue\" 0", "This background can't be shown in the metaroom", failed},

@@ -42,7 +42,7 @@ void LoadDamaged(const std::uint8_t* data, std::size_t size) {
         LivingChemistry living;
         living.Load(damaged.Close());
         Live(living);
-    } catch (const VivarionsArchive::Exception&) {
+    } catch (const BasicException&) {
     }
 }
 

@@ -195,6 +195,8 @@ TEST_F(AgentCommandTest, SetAttributes) {
         {ball + "pupt -1 10 20 outv pupt 11 1 outv pupt 3 2 pupt 3 -1 -1 outv pupt 3 1", "10200"},
         {ball + "pupt 12 1 1", "error 65", failed},
         {ball + "puhl 2 7 8 outv puhl 2 1 outv puhl 0 1 outv puhl -1 2", "7205"},
+        // The points belong to images, wherever the base is.
+        {ball + "puhl 3 7 8 pupt 3 5 6 base 2 pose 1 outv puhl -1 1 outv pupt -1 1", "75"},
         {ball + "plne 77 outv plne", "77"},
         {ball + "setv va00 unid doif agnt va00 eq targ outs \"same\" endi kill targ doif agnt va00 "
                 "eq null outs \"gone\" endi",
@@ -317,6 +319,17 @@ TEST_F(AgentCommandTest, PauseStopAndDrop) {
         {{"targ ncls null 2 7 1 doif held ne null targ held outv movs targ carr endi drop "
           "doif held eq null outs \" free\" endi",
           "4 free"}});
+}
+
+TEST_F(AgentCommandTest, CountUpdatesForTheProfiler) {
+    // It rests after the first tick, and a message is no update.
+    CheckScripts({{ball + "dbg: cpro", ""}});
+    Tick(2);
+    CheckScripts({{"enum 2 7 1 mesg writ targ 5 next", ""}});
+    Tick(2);
+    CheckScripts({{"dbg: spro", ""}});
+    Tick(2);
+    EXPECT_EQ(FindBalls()[0].GetAgentReference().profileCount, 4);
 }
 
 TEST_F(AgentCommandTest, CopyAgents) {

@@ -66,10 +66,6 @@ TEST_F(CompoundCommandTest, MakeParts) {
         {panel + "pat: char 1 pat: cmra 2 \"panel\" 0 5 5 1 40 30 40 30 scam targ 2 outv part 2 "
                  "scam targ 1 scam null 0",
          "1"},
-        {panel +
-             "pat: cmra 1 \"\" 0 5 5 1 40 30 40 30 part -1 tint 1 2 3 4 5 part 1 tint 1 2 3 4 5 "
-             "alph 9 1 outv pose scam targ 1",
-         "-1"},
         {panel + "scam targ 4", "error 20", failed},
         {panel + "pat: move 0 5 5 pat: move 9 1 1 outv posl", "100.000000"},
     });
@@ -233,7 +229,7 @@ TEST_F(CompoundCommandTest, GoOnAfterALoad) {
                           "pat: grph 3 \"panel\" 0 0 0 1 10 part 3 grpl 9 9 9 0 1 grpv 0 1 "
                           "pat: cmra 5 \"panel\" 0 5 5 1 40 30 40 30 "
                           "pat: fixd 6 \"panel\" 0 0 0 1 \"font\" part 6 ptxt \"FIXED\" "
-                          "pat: cmra 7 \"\" 0 50 50 1 40 30 40 30",
+                          "pat: cmra 7 \"\" 0 5 5 1 40 30 20 15",
                    ""}});
     Type("C");
     const std::string copy =
@@ -245,6 +241,6 @@ TEST_F(CompoundCommandTest, GoOnAfterALoad) {
     Type("D");
     CheckScripts(
         {{"rtar 2 7 1 part 1 outs ptxt part 6 outs ptxt part 3 grpv 0 0.5 scam targ 5 outv "
-          "pnxt 3 scam targ 7 outv pnxt 6",
-          "ABCDFIXED57"}});
+          "pnxt 3 scam targ 7 outv wndw",
+          "ABCDFIXED540"}});
 }

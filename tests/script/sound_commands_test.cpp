@@ -81,7 +81,8 @@ TEST_F(SoundCommandTest, SetTheVolumeOfEverything) {
         {"volm 1 -5000 outv volm 1 volm 1 -9999 outv volm 1 volm 1 -10000 outv volm 1",
          "-5000-9000-10000"},
         {"volm 2 0 outv volm 2 outv volm 7", "00"},
-        {"outv mute 3 0 outv mute 0 1 outv mute 3 0 outv mute 0 0", "2130"},
+        {"outv mute 3 0 outv mute 0 1 outv mute 3 0", "213"},
+        {"outv game \"engine_mute_options\" outv mute 0 0", "30"},
     });
     EXPECT_FALSE(effects.IsMuted());
     MusicManager music;

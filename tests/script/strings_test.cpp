@@ -12,6 +12,7 @@ TEST(Strings, ConvertAndCut) {
         {"sets va00 \"cat\" char va00 1 256", "A character's value", failed},
         {"setv va00 1 char va00 1 65", "Expected a text", failed},
         {"outs subs \"hello\" 2 3 outs subs \"hello\" 6 0 outs subs \"hello\" 2 -1", "ellello"},
+        {"outs subs \"hello\" 2 2147483647", "ello"},
         {"outs subs \"hello\" 5 2", "", failed},
         {"outs subs \"hello\" 0 1", "", failed},
         {"outs subs \"hello\" 9 -9", "invalid string position", failed},

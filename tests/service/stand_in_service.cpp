@@ -138,7 +138,10 @@ bool StandInService::Answer(Line& line, const std::string& header) {
     }
     const std::string body = Read(line.descriptor, length);
     const std::lock_guard guard(lock);
-    if (mute && transaction != 0) return true;
+    if (mute && transaction != 0) {
+        ++unanswered;
+        return true;
+    }
     switch (Word(header, 0)) {
         case 15: {
             const std::string record = accounts[user].name.empty() ? "" : Describe(user);

@@ -30,6 +30,7 @@ public:
     std::vector<std::string> GetHistories();
     int CountPingAnswers() const { return pingAnswers; }
     int CountLogins() const { return logins; }
+    int CountUnanswered() const { return unanswered; }  // questions, while it was mute
 
     std::atomic<int> refusal = -1;       // of logins: the reason to give
     std::atomic<bool> stalled = false;   // takes everything, answers nothing
@@ -71,6 +72,7 @@ private:
     std::atomic<bool> stopping = false;
     std::atomic<int> pingAnswers = 0;
     std::atomic<int> logins = 0;
+    std::atomic<int> unanswered = 0;
     std::mutex lock;  // for all below
     std::list<Line> lines;
     std::map<std::int32_t, Account> accounts;  // by their number; the first is 1

@@ -309,6 +309,7 @@ void SDLDisplayEngine::DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red
                            static_cast<std::uint8_t>(colour.green),
                            static_cast<std::uint8_t>(colour.blue), SDL_ALPHA_OPAQUE);
     SDL_RenderFillRects(renderer, coloured.data(), static_cast<int>(coloured.size()));
+    if (black.empty()) return;
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
     SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));
 }
@@ -320,6 +321,8 @@ void SDLDisplayEngine::FillBlack(const std::vector<FloatRect>& areas) {
             black.push_back(RectAt(area.x, area.y, area.width, area.height));
         }
     }
+    // To SDL, no areas at all are an error, which a crash report would show.
+    if (black.empty()) return;
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_OPAQUE);
     SDL_RenderFillRects(renderer, black.data(), static_cast<int>(black.size()));

@@ -4,6 +4,7 @@
 #include <system_error>
 #include <thread>
 
+#include "foundation/crash_handler.h"
 #include "net/client/parlix_client.h"
 
 namespace {
@@ -38,6 +39,7 @@ std::int32_t LogIn(ConnectionAttempt& attempt, LoginReply& reply) {
 }
 
 void Try(const std::shared_ptr<ConnectionAttempt>& attempt) {
+    CrashHandler::PrepareThread();
     LoginReply reply{};
     std::int32_t error = CParlixClient::Unreachable;
     std::unique_ptr<TrellanLowLevelClient> transactionLayer;

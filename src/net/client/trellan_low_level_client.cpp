@@ -3,6 +3,8 @@
 #include <chrono>
 #include <utility>
 
+#include "foundation/crash_handler.h"
+
 namespace {
 
 // The service pings more often than that.
@@ -66,6 +68,7 @@ std::vector<PushedPacket> TrellanLowLevelClient::TakePushedPackets() {
 }
 
 void TrellanLowLevelClient::Receive() {
+    CrashHandler::PrepareThread();
     while (ReceivePacket()) {
     }
     socket->Shut();

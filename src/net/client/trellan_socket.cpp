@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/crash_handler.h"
+
 TrellanSocket::TrellanSocket(std::unique_ptr<TcpConnection> newConnection)
     : connection(std::move(newConnection)),
       received(64 * 1024),
@@ -28,6 +30,7 @@ bool TrellanSocket::Send(std::string_view bytes) {
 }
 
 void TrellanSocket::SendWaiting() {
+    CrashHandler::PrepareThread();
     std::string taken;
     do {
         taken.clear();

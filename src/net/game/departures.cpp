@@ -64,6 +64,15 @@ bool TakeOut(const Travellers& travellers) {
     return true;
 }
 
+// The backup may be older than a journey that the world itself knows of.
+bool BackupHasLeaver(const std::string& sentFile) {
+    const std::string folder =
+        FilePath(World::Current()->GetName(), DirectoryKind::Worlds).GetLocation();
+    const std::string backup = WithSeparator(folder) + World::GetWorldArchiveName() + ".bak";
+    return FileExists(backup) && GetFileStamp(ResolvePath(backup)).lastWriteTime <
+                                     GetFileStamp(ResolvePath(sentFile)).lastWriteTime;
+}
+
 }  // namespace
 
 void TakeOutWhoHasLeft() {
@@ -87,7 +96,7 @@ void TakeOutWhoHasLeft() {
     });
     std::erase_if(departures, [](const auto& departure) { return !TakeOut(departure.second); });
     for (const auto& [path, moniker] : sent)
-        if (!departures.contains(moniker)) DeleteOneFile(path);
+        if (!departures.contains(moniker) && !BackupHasLeaver(path)) DeleteOneFile(path);
 }
 
 bool PutAwaySentFile(const std::string& path) {

@@ -77,6 +77,7 @@ void NetManager::GoOnline() {
                    [keeper = inbox](UserId sender, std::string_view content) mutable {
                        return keeper.Store(sender, content);
                    });
+    questions.clear();  // they were asked through the last line, and nobody will answer them
     for (const std::string& user : whoseWanted.GetKeys())
         client.WatchUser(ParseUserId(user));
 }

@@ -31,7 +31,8 @@ float AgentHandlers::FloatRV_FVLY(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_VELO) =
     "Sets the velocity of @#TARG@ in pixels per tick, to the right and downwards, and sets it in "
-    "motion if it was at rest.  Only agents that suffer physics (@#ATTR@ 128) move by it.";
+    "motion if it was at rest.  It keeps that velocity unless it suffers physics or collisions "
+    "(@#ATTR@ 128 and 64).";
 void AgentHandlers::Command_VELO(VEXOMachine& machine) {
     const Target target(machine);
     const Vector2 velocity = FetchPoint(machine);
@@ -58,7 +59,8 @@ float AgentHandlers::FloatRV_ACCG(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_AERO) =
     "Sets how much the air brakes @#TARG@: the percentage of its velocity that it loses in each "
-    "tick.  New agents have 0.";
+    "tick.  New agents have 0.  Only agents that suffer both physics and collisions (@#ATTR@ 192) "
+    "feel the air, and passengers of vehicles.";
 void AgentHandlers::Command_AERO(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t percent = machine.FetchInteger();

@@ -17,10 +17,12 @@ public:
         RequireCompoundTarget(machine);
         number = machine.FetchInteger();
     }
-    // Buttons have an operand for the number of images among these.
-    PartPicture FetchPicture(std::int32_t* imageCount = nullptr) {
+    // Buttons have an operand for the number of images among these. Where the picture is optional,
+    // a blank name is none.
+    PartPicture FetchPicture(std::int32_t* imageCount = nullptr, bool isOptional = false) {
         PartPicture picture;
-        picture.gallery = AgentManager::MakeSpriteFilePath(machine.FetchString());
+        const std::string name = machine.FetchString();
+        if (!isOptional || !name.empty()) picture.gallery = AgentManager::MakeSpriteFilePath(name);
         picture.firstImage = machine.FetchInteger();
         if (imageCount) *imageCount = machine.FetchInteger();
         picture.place = FetchPoint(machine);
@@ -146,15 +148,13 @@ void CompoundHandlers::Command_PAT_FXDC(VEXOMachine& machine) {
 }
 
 HELP(CompoundHandlers, Command_PAT_CMRA) =
-    "Adds a part to the compound agent @#TARG@ that shows what a camera of its own sees.  The view "
-    "is viewWidth by viewHeight pixels large and lies over a picture, such as a frame, or none if "
-    "its name is \"\"; the camera sees cameraWidth by cameraHeight pixels of the world.  Choose it "
-    "with @#SCAM@ to move it.";
+    "Adds a part to the compound agent @#TARG@ that shows what a camera of its own sees: "
+    "viewWidth by viewHeight pixels of the world.  It is drawn cameraWidth by cameraHeight pixels "
+    "large, at most as large as the view, over a picture such as a frame; a blank overlay_sprite "
+    "is none.  Choose the camera with @#SCAM@ to move it.";
 void CompoundHandlers::Command_PAT_CMRA(VEXOMachine& machine) {
     NewPart part(machine);
-    PartPicture picture = part.FetchPicture();
-    // The view can do without a picture.
-    if (picture.gallery == AgentManager::MakeSpriteFilePath("")) picture.gallery = {};
+    const PartPicture picture = part.FetchPicture(nullptr, true);
     Point view;
     view.x = machine.FetchInteger();
     view.y = machine.FetchInteger();

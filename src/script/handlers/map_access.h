@@ -14,8 +14,12 @@ inline Map& CurrentMap() {
 inline void ShowMapChange() {
     MainCamera* mainCamera = MainCamera::Current();
     if (!mainCamera) return;
-    for (RemoteCamera* camera : mainCamera->remoteCameras)
+    constexpr auto putInside = [](Camera& camera) { camera.MoveBy(0, 0); };
+    for (RemoteCamera* camera : mainCamera->remoteCameras) {
+        putInside(*camera);
         camera->needsRedraw = true;
+    }
+    putInside(*mainCamera);
     mainCamera->Refresh();
 }
 

@@ -236,9 +236,13 @@ void GeneralHandlers::Command_STRK(VEXOMachine& machine) {
 HELP(GeneralHandlers, IntegerRV_MUTE) =
     "Mutes and unmutes the sound effects (1) and the music (2).  Bits that andMask lacks are "
     "cleared, then those of eorMask are turned over; the result is returned.  MUTE 3 0 only reads "
-    "them, MUTE 0 3 mutes both, MUTE 3 1 switches the sound effects.";
+    "them, MUTE 0 3 mutes both, MUTE 3 1 switches the sound effects.  The world remembers them, in "
+    "the @#GAME@ variable engine_mute_options.";
 std::int32_t GeneralHandlers::IntegerRV_MUTE(VEXOMachine& machine) {
     const std::int32_t kept = machine.FetchInteger();
     const std::int32_t turned = machine.FetchInteger();
-    return World::Current()->ToggleMute(kept, turned);
+    World& world = *World::Current();
+    const std::int32_t muted = world.ToggleMute(kept, turned);
+    world.GetGameVar("engine_mute_options").SetInteger(muted);
+    return muted;
 }

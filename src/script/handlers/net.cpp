@@ -206,10 +206,11 @@ void NetHandlers::Command_NET_WHON(VEXOMachine& machine) {
     const std::string user = waiting ? machine.PopString() : machine.FetchString();
     const std::int32_t start = waiting ? machine.PopInteger() : Milliseconds();
     const UserId id = ParseUserId(user);
-    const bool* const online = Client().WatchUser(id) ? Client().FindStatus(id) : nullptr;
+    const bool isWatched = Client().WatchUser(id);
+    const bool* const online = isWatched ? Client().FindStatus(id) : nullptr;
     const auto waited =
         static_cast<std::uint32_t>(Milliseconds()) - static_cast<std::uint32_t>(start);
-    if (Client().IsOnline() && id.IsValid() && !online && waited < patience) {
+    if (isWatched && !online && waited < patience) {
         machine.PushInteger(start);
         machine.PushString(user);
         return Wait(machine);

@@ -73,6 +73,9 @@ void DebugHandlers::Command_DBG_CPRO(VEXOMachine&) {
 HELP(DebugHandlers,
      Command_DBG_SPRO) = "Stops the agent profiler.  What it has measured stays for @#DBG: PROF@.";
 void DebugHandlers::Command_DBG_SPRO(VEXOMachine&) {
+    // Those that rest count their updates when somebody reaches for them.
+    for (AgentWalk walk; walk.Next();) {
+    }
     AgentManager::Instance().profiling = false;
 }
 

@@ -8,6 +8,7 @@
 #include "script/handlers/handlers.h"
 #include "script/lexer.h"
 #include "script/operands.h"
+#include "script/operations.h"
 #include "script/value_text.h"
 
 namespace {
@@ -101,12 +102,13 @@ HELP(GeneralHandlers, StringRV_SUBS) =
     "String indices begin at 1.";
 void GeneralHandlers::StringRV_SUBS(VEXOMachine& machine, std::string& result) {
     const std::string text = machine.FetchString();
-    const std::int64_t start = machine.FetchInteger();
-    const std::int64_t count = machine.FetchInteger();
+    const std::int32_t start = machine.FetchInteger();
+    const std::int32_t count = machine.FetchInteger();
     const auto length = static_cast<std::int64_t>(text.size());
-    if (start < 1 || start + count - 1 > length) VEXOMachine::ThrowRunError(RunError::TextTooShort);
+    // Scripts ask for all that is left by a negative count, or by one so large that the sum wraps.
+    const std::int32_t end = Subtracting()(Adding()(start, count), 1);
+    if (start < 1 || end > length) VEXOMachine::ThrowRunError(RunError::TextTooShort);
     if (start > length + 1) throw VEXOMachineRunError("invalid string position");
-    // A negative count takes all that is left.
     result = text.substr(static_cast<std::size_t>(start) - 1, static_cast<std::size_t>(count));
 }
 
