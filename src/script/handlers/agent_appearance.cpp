@@ -145,7 +145,7 @@ void AgentHandlers::Command_BLCK(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_TINT) =
     "Returns one value of the tint of @#TARG@, or of its current @#PART@: 1 red, 2 green, 3 blue, "
     "4 rotation, 5 swap.  128 leaves the picture as it is.  -1 if it has no tint.  The @#TINT@ "
-    "command sets them.";
+    "command sets them; those of a creature come from its genes.";
 std::int32_t AgentHandlers::IntegerRV_TINT(VEXOMachine& machine) {
     const std::int32_t attribute = machine.FetchInteger();
     TintParams tint;
