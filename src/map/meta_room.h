@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/geometry.h"
+#include "foundation/rect.h"
 #include "foundation/record.h"
 
 // A part of the world that a camera shows at a time: a rectangle with a background and rooms. The
@@ -30,6 +31,9 @@ public:
         return point.x >= left && point.y >= top && point.x < left + width &&
                point.y < top + height;
     }
+
+    // What cameras show. The last row and column never do: the background may lack them.
+    Rect GetShownArea() const;
 
     PERSISTENT_MEMBERS(MetaRoom)
 };
