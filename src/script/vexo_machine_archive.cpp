@@ -73,10 +73,17 @@ void VEXOMachine::Resume(const ScriptHandle& running, std::int32_t position, std
     usedLocals = std::max(usedLocals, cells->GetLocalCount());
     const Cell* nextCell = cells->At(position);
     const Cell* startCell = cells->At(start);
-    const auto& commands = VEXODescription::Instance().GetTable(CommandTable);
-    const bool fits = nextCell && startCell && (IsBlocked() || runState == RunState::Running) &&
-                      (!IsBlocked() || (startCell->kind == Cell::Command &&
-                                        commands[startCell->index].name == blocked));
+    if (!startCell) startCell = nextCell;  // only an error would ask for it
+    bool fits = nextCell && runState == RunState::Running;
+    if (nextCell && IsBlocked()) {
+        // A command that waits has taken its operands, so it is the last one before. Its start may
+        // be stored as that of the next one.
+        startCell = nextCell;
+        while (startCell != cells->GetFirst() && (--startCell)->kind != Cell::Command) {
+        }
+        const auto& commands = VEXODescription::Instance().GetTable(CommandTable);
+        fits = commands[startCell->index].name == blocked;
+    }
     if (fits) {
         next = nextCell;
         instruction = startCell;

@@ -4,11 +4,13 @@
 #include "creature/mirls.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/configurator.h"
+#include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
 #include "script/agent_command_test.h"
 #include "support/failing_calls.h"
+#include "support/own_process.h"
 
 namespace {
 
@@ -201,6 +203,67 @@ TEST_F(InstallTest, FilesAreWholeAtEveryMoment) {
             const std::string now = game.Read("Images/ball.s16");
             EXPECT_TRUE(now == fresh || (now == old && wasReached)) << call;
             game.Write("Images/ball.s16", old);
+        }
+    }
+}
+
+// An agent comes in when all that it needs is there. Otherwise nothing of it is in the world, and
+// the next try finds nothing in its way.
+TEST_F(InstallTest, AgentsComeWholeOrNotAtAll) {
+    const std::string picture = MakeS16(std::vector(12, Drawing(30, 50, 0xFF00FF00)));
+    struct File {
+        const char* name;
+        const char* path;
+        std::int32_t category;  // 0: comes with the one before
+        std::string old;        // empty: not there
+        std::string fresh;
+    };
+    const File files[] = {
+        {"ball.s16", "Images/ball.s16", 2, game.Read("Images/ball.s16"), picture},
+        {"toy.s16", "Images/toy.s16", 2, "", picture},
+        {"sign.bmp", "Images/sign.bmp", 2, "old", "new"},
+        {"sign.hed", "Images/sign.hed", 0, "old", "new"},
+        {"toy.wav", "Sounds/toy.wav", 1, "old", "new"},
+    };
+    AgentText agent{{"scrp 2 9 9 9\nsetv ov00 1\nendm\n", "new: simp 2 9 9 \"toy\" 1 0 100"}, {}};
+    for (const File& file : files) {
+        Offer(file.name, "FILE", file.fresh);
+        if (file.category != 0) agent.files.emplace_back(file.name, file.category);
+    }
+    OfferAgent(agent);
+    CheckScripts({{ball, ""}});  // one picture is on show
+
+    const std::string install = "outv pray injt \"Toy\" 1 va00 ";
+    const auto checkFiles = [&](bool areNew) {
+        for (const File& file : files) {
+            const std::string now = game.Has(file.path) ? game.Read(file.path) : "";
+            EXPECT_TRUE(now == file.fresh || (!areNew && now == file.old)) << file.path;
+        }
+    };
+    const auto startAgain = [&] {
+        PendingAssetUpdates::ApplyAtStartup();
+        checkFiles(false);
+        EXPECT_EQ(game.Read("Images/sign.bmp"), game.Read("Images/sign.hed"));
+        CheckScripts({{install, "0"}});
+        checkFiles(true);
+    };
+    for (const FailingCall::Kind kind : {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
+        std::filesystem::remove(game.Path("all tried"));
+        for (int call = 1; !game.Has("all tried"); ++call) {
+            SCOPED_TRACE(call);
+            for (const File& file : files) {
+                game.Write(file.path, file.old);
+                if (file.old.empty()) std::filesystem::remove(game.Path(file.path));
+            }
+            InProcessOfItsOwn([&] {
+                FailingCall::Arm(call, kind);
+                const std::string answer = RunRequest("execute\n" + install).text;
+                FailingCall::Disarm();
+                CheckScripts({{"outv totl 2 9 9 outv sorq 2 9 9 9", answer == "0" ? "11" : "00"}});
+                if (!FailingCall::WasReached()) game.Write("all tried", "");
+                startAgain();
+            });
+            if (kind == FailingCall::Kind::killed) InProcessOfItsOwn(startAgain);
         }
     }
 }

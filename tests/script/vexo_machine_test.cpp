@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "script/orderiser.h"
+#include "support/opened_archive.h"
 
 namespace {
 
@@ -123,6 +124,35 @@ TEST(VEXOMachine, GoesOnAfterItWasSaved) {
         }
         EXPECT_EQ(output.str(), "p1p5");
     }
+}
+
+// Each time that a command goes on waiting, its start may have become the place behind it.
+TEST(VEXOMachine, GoesOnWaitingWhereverItsCommandWasSaid) {
+    RunningScript script("wait 3 outv 1");
+    script.Run(5);
+    std::stringstream stream;
+    VivarionsArchive writer(stream, VivarionsArchive::currentVersion);
+    writer.WriteObject(&script.machine);
+    writer.Finish();
+
+    OpenedArchive archive(stream.str());
+    const std::int32_t next = 8;
+    const std::int32_t saved[] = {next, 0, 2};  // blocked
+    const std::size_t place =
+        archive.values.find(std::string(reinterpret_cast<const char*>(saved), sizeof saved));
+    ASSERT_NE(place, std::string::npos);
+    std::memcpy(&archive.values[place + sizeof next], &next, sizeof next);
+
+    std::istringstream changed(archive.Close());
+    VivarionsArchive reader(changed);
+    const std::unique_ptr<VEXOMachine> machine(reader.ReadObject<VEXOMachine>());
+    std::ostringstream output;
+    machine->SetOutput(&output);
+    machine->UpdateVM(5);
+    machine->UpdateVM(5);
+    EXPECT_EQ(output.str(), "");
+    machine->UpdateVM(5);
+    EXPECT_EQ(output.str(), "1");
 }
 
 TEST(VEXOMachine, ShowsWhereAnErrorIs) {

@@ -63,9 +63,9 @@ int ftruncate(int file, off_t size) noexcept {
     return static_cast<int>(syscall(SYS_ftruncate, file, size));
 }
 
-int fsync(int file) {
-    if (FailingCall::IsDue()) return -1;
-    return static_cast<int>(syscall(SYS_fsync, file));
+// Tests end processes, not the machine: nobody has to wait for the disk.
+int fsync(int) {
+    return FailingCall::IsDue() ? -1 : 0;
 }
 
 ssize_t write(int file, const void* data, std::size_t size) {

@@ -134,6 +134,22 @@ bool ApplyGroup(std::span<const Update> group) {
     return true;
 }
 
+// Gives those that go on waiting.
+template <class Choose>
+Updates ApplyGroups(const Updates& waiting, Choose isChosen) {
+    Updates left;
+    VisitGroups(waiting, [&](std::span<const Update> group) {
+        if (!isChosen(group) || !ApplyGroup(group))
+            left.insert(left.end(), group.begin(), group.end());
+    });
+    return left;
+}
+
+bool HasTarget(std::span<const Update> group, const std::string& target) {
+    return std::any_of(group.begin(), group.end(),
+                       [&](const Update& update) { return update.targetPath == target; });
+}
+
 }  // namespace
 
 std::string PendingAssetUpdates::GetFolder() {
@@ -180,10 +196,8 @@ bool PendingAssetUpdates::Defer(const std::vector<NewFile>& files) {
     Updates updates;
     Updates superseded;
     VisitGroups(*waiting, [&](std::span<const Update> group) {
-        const bool isOld = std::any_of(group.begin(), group.end(), [&](const Update& old) {
-            return std::any_of(fresh.begin(), fresh.end(), [&](const Update& update) {
-                return update.targetPath == old.targetPath;
-            });
+        const bool isOld = std::any_of(fresh.begin(), fresh.end(), [&](const Update& update) {
+            return HasTarget(group, update.targetPath);
         });
         Updates& kept = isOld ? superseded : updates;
         kept.insert(kept.end(), group.begin(), group.end());
@@ -197,13 +211,24 @@ bool PendingAssetUpdates::Defer(const std::vector<NewFile>& files) {
     return true;
 }
 
+bool PendingAssetUpdates::Apply(const std::string& target) {
+    const std::optional<Updates> waiting = ReadManifest();
+    if (!waiting) return false;
+    const Updates left = ApplyGroups(
+        *waiting, [&](std::span<const Update> group) { return HasTarget(group, target); });
+    if (HasTarget(left, target)) return false;
+    // A list that can't be written still names them. They are gone from the folder, so that the
+    // next start takes them for done.
+    WriteManifest(left);
+    for (const Update& update : *waiting)
+        if (!HasTarget(left, update.targetPath)) deferredTargets.erase(update.targetPath);
+    return true;
+}
+
 void PendingAssetUpdates::ApplyAtStartup() {
     const std::optional<Updates> waiting = ReadManifest();
     if (!waiting) return;
-    Updates failed;
-    VisitGroups(*waiting, [&](std::span<const Update> group) {
-        if (!ApplyGroup(group)) failed.insert(failed.end(), group.begin(), group.end());
-    });
+    const Updates failed = ApplyGroups(*waiting, [](std::span<const Update>) { return true; });
     if (!waiting->empty() && !WriteManifest(failed)) return;
 
     std::set<std::string> kept{manifestName};

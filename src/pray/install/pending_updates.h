@@ -20,6 +20,9 @@ public:
     // Lets these files wait together, in place of older ones for the same targets. False when that
     // fails; nothing has changed then.
     static bool Defer(const std::vector<NewFile>& files);
+    // Puts the file that waits for this target in place already now, with those that belong to it.
+    // The next start completes what a crash interrupts. False when they have to wait.
+    static bool Apply(const std::string& target);
     // The targets that wait since this was last emptied, for the report of an install.
     static inline std::set<std::string> deferredTargets;
 

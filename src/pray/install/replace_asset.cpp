@@ -150,12 +150,13 @@ public:
             Report("Failed to commit header for " + asset.target);
             return Defer() || file.existed;
         }
-        if (header && !header->Write()) {
+        if (!header) return file.Write() ? ShowNewFile() : RecoverFromFailedWrite();
+        // The game may end between the two.
+        if (!Defer()) {
             Report("Failed to write header for " + asset.target);
             return file.existed;
         }
-        if (!file.Write()) return RecoverFromFailedWrite();
-        return ShowNewFile();
+        return !PendingAssetUpdates::Apply(asset.target) || ShowNewFile();
     }
 
 private:
@@ -181,8 +182,7 @@ private:
             Report("Could not restore the old header for " + header->target);
     }
 
-    bool RecoverFromFailedWrite() {
-        RestoreHeader();
+    bool RecoverFromFailedWrite() const {
         if (file.existed && (HoldsPictures(asset.kind) || asset.kind == DirectoryKind::BodyData)) {
             Defer();
         }
