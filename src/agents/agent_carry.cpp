@@ -133,18 +133,19 @@ void Agent::FixCoordinateSpace(ScreenLayer oldLayer) {
 // The innermost place that would take the agent: the foremost greedy cabin around its centre. It
 // may not be one that the agent itself carries.
 AgentHandle Agent::FindVehicleBelow() {
-    const AgentHandle self = this;
     const Map& map = World::Current()->GetMap();
     const Vector2 centre = GetCentre();
-    AgentHandle best;
+    Agent* best = nullptr;
     std::uint32_t bestPlane = 0;
-    for (AgentWalk walk; Agent* vehicle = walk.Next();) {
-        if (!vehicle->HasType(vehicleBit) || vehicle == carrier.GetIdentity() ||
-            !vehicle->TestAttributes(Attribute::greedyCabin)) {
+    for (Agent* vehicle : AgentManager::Instance().FindVehicles()) {
+        if (vehicle == carrier.GetIdentity() || !vehicle->TestAttributes(Attribute::greedyCabin)) {
             continue;
         }
+        // On the same plane the oldest one takes it.
         const auto plane = static_cast<std::uint32_t>(vehicle->GetCarriedAgentPlane());
-        if (plane < bestPlane || !CanBeTakenBy(vehicle)) continue;
+        if (plane < bestPlane || (best && plane == bestPlane && vehicle->serial > best->serial)) {
+            continue;
+        }
         Vector2 point = centre;
         const Vector2 middle = vehicle->GetCentre();
         if (vehicle->screenLayer == ScreenLayer::Screen) {
@@ -155,7 +156,7 @@ AgentHandle Agent::FindVehicleBelow() {
         }
         const Box cabin = vehicle->GetCabin().box;
         if (point.x > cabin.left && point.x < cabin.right && point.y > cabin.top &&
-            point.y < cabin.bottom) {
+            point.y < cabin.bottom && CanBeTakenBy(vehicle)) {
             best = vehicle;
             bestPlane = plane;
         }

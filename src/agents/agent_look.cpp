@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
 #include "display/entity_image.h"
 #include "foundation/numbers.h"
 
@@ -22,7 +23,9 @@ Point Rounded(Vector2 point) {
 }  // namespace
 
 void Agent::ChangeImages(std::int32_t, const ImageChange& change) {
-    if (image) change(*image);
+    if (!image) return;
+    change(*image);
+    AgentManager::Instance().PictureChanged(*this);
 }
 
 // ---- Pose and animation -------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
 #include "creature/creature.h"
+#include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
@@ -61,6 +62,7 @@ void AgentManager::Register(Agent& agent) {
     for (const std::string& moniker : agent.genomes.GetMonikers())
         GenomeChanged(agent, {}, moniker);
     AttributesChanged(agent);
+    PictureChanged(agent);
     if (agent.threat != 0) SetThreatening(static_cast<std::uint32_t>(agent.uniqueId), true);
 }
 
@@ -91,6 +93,7 @@ void AgentManager::Unregister(Agent& agent) {
     }
     AgentSpatialIndex::Instance().Remove(agent);
     RemovePresence(agent);
+    sprawling.erase(&agent);
 }
 
 // Twice dead is dead: what an agent's end sets off may try to kill it again.
@@ -330,6 +333,12 @@ void AgentManager::PresenceMoved(const Agent& agent) {
     if (!HasPresenceAt(place, agent)) return;
     presences[place].centre = agent.motion.centre;
     presences[place].radius = agent.motion.radius;
+}
+
+void AgentManager::PictureChanged(Agent& agent) {
+    if (agent.listSlot < 0) return;
+    const bool hasEffects = agent.image && agent.image->GetSprite().Options().HasEffects();
+    if (hasEffects || agent.HasType(compoundAgentBit)) sprawling.insert(&agent);
 }
 
 void AgentManager::GenomeChanged(Agent& agent, const std::string& before,

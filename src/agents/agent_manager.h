@@ -85,6 +85,7 @@ public:
     // left out, and for the pointer also what lets clicks through, unless included.
     AgentHandle FindTopmostAgentAt(Vector2 point, const AgentHandle& asker, std::int32_t mask,
                                    std::int32_t value, bool includeClickThrough = false) const;
+    std::vector<Agent*> FindVehicles() const;  // in no order
     AgentHandle FindAgentByUniqueId(std::uint32_t id) const;
     AgentHandle FindCreatureByMoniker(const std::string& moniker) const;
     AgentHandle FindAgentByMoniker(const std::string& moniker) const;  // eggs as well
@@ -147,6 +148,7 @@ public:
     Agent* FindPresence(const Agent& agent, std::uint64_t before, bool anyX) const;
     void PresenceMoved(const Agent& agent);
     void AttributesChanged(Agent& agent);
+    void PictureChanged(Agent& agent);
     void GenomeChanged(Agent& agent, const std::string& before, const std::string& after);
     // CACL: the category of agents that a property of rooms smells of, or -1.
     std::array<std::int32_t, 256> caCategories;
@@ -217,6 +219,9 @@ private:
     std::map<Classifier, ClassGroup> byClass;
     std::unordered_multimap<std::string, Agent*> byMoniker;  // of any genome that they carry
     std::vector<Presence> presences;                         // oldest first
+    // Those whose picture may reach beyond their box: all with parts, and all whose picture was
+    // ever turned, scaled or the like.
+    std::unordered_set<Agent*> sprawling;
     std::vector<AgentHandle> creatures;
     std::vector<AgentHandle> floatingAgents;
     std::unordered_set<std::uint32_t> threatening;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
@@ -192,24 +193,43 @@ AgentHandle AgentManager::FindTopmostAgentAt(Vector2 point, const AgentHandle& a
     const Vector2 screenPoint =
         forPointer ? asker.GetPointerAgentReference().GetInterfaceHotspot() : point;
     Agent* best = nullptr;
-    std::int32_t bestPlane = -1;
-    for (std::size_t place = agents.size(); place > 0; --place) {
-        auto* agent = static_cast<Agent*>(agents[place - 1].GetIdentity());
-        if (!agent || agent == asker.GetIdentity() || agent->TestAttributes(mask) != value) {
-            continue;
+    std::int32_t bestPlane = 0;
+    const auto look = [&](Agent& agent) {
+        if (&agent == asker.GetIdentity() || agent.TestAttributes(mask) != value) return;
+        if (forPointer && !includeClickThrough && agent.TestAttributes(Attribute::clickThrough)) {
+            return;
         }
-        if (forPointer && !includeClickThrough && agent->TestAttributes(Attribute::clickThrough)) {
-            continue;
+        // On the same plane the newest one is in front.
+        const std::int32_t plane = agent.GetPlane(0);
+        if (plane < bestPlane || (best && plane == bestPlane && agent.serial <= best->serial)) {
+            return;
         }
-        const std::int32_t plane = agent->GetPlane(0);
-        if (plane <= bestPlane) continue;
-        if (agent->HitTest(agent->screenLayer == ScreenLayer::Screen ? screenPoint : point,
-                           false)) {
-            best = agent;
+        if (agent.HitTest(agent.screenLayer == ScreenLayer::Screen ? screenPoint : point, false)) {
+            best = &agent;
             bestPlane = plane;
         }
+    };
+
+    static std::vector<NearAgent> near;  // keeps its memory from call to call
+    near.clear();
+    constexpr float reach = AgentSpatialIndex::largestReach;
+    if (CollectNeighbours(point, reach, {}, near) &&
+        (screenPoint == point || CollectNeighbours(screenPoint, reach, {}, near))) {
+        for (const NearAgent& each : near)
+            look(*each.agent);
+        for (Agent* agent : sprawling)
+            look(*agent);
+    } else {
+        VisitMatches({}, look);
     }
     return best;
+}
+
+std::vector<Agent*> AgentManager::FindVehicles() const {
+    std::vector<Agent*> vehicles;
+    std::ranges::copy_if(sprawling, std::back_inserter(vehicles),
+                         [](const Agent* agent) { return agent->HasType(vehicleBit); });
+    return vehicles;
 }
 
 AgentHandle AgentManager::FindAgentByUniqueId(std::uint32_t id) const {

@@ -12,7 +12,7 @@
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
-#include "foundation/strings.h"
+#include "platform/system_text.h"
 #include "platform/virtual_keys.h"
 
 namespace {

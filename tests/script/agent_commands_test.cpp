@@ -5,6 +5,7 @@
 #include "agents/agent_copy.h"
 #include "display/entity_image.h"
 #include "display/main_camera.h"
+#include "foundation/random.h"
 #include "images/tint_manager.h"
 
 namespace {
@@ -377,6 +378,40 @@ TEST_F(AgentCommandTest, CopyTheHandThatThePlayerKeeps) {
     EXPECT_EQ(id, PointerAgentHandle.GetIdentity()->GetUniqueId());
     CheckScripts({{"enum 2 1 1 doif targ ne pntr kill targ endi next outv totl 2 1 1", "1"}});
     EXPECT_TRUE(isShown());
+}
+
+// In a metaroom that wraps, among agents whose pictures reach far beyond them.
+TEST_F(AgentCommandTest, TheForemostAtAPointIsFoundAmongMany) {
+    game.Write("Backgrounds/wide.blk", MakeBLK(Drawing(1024, 128)));
+    const auto make = [](const std::string& kind, const std::string& look) {
+        return "new: " + kind + " 2 7 1 \"ball\" 12 0 rand 1 30 " + look +
+               " mvto rand 0 999 rand 1000 1500 ";
+    };
+    CheckScripts({
+        {"outv addm 0 1000 1000 600 \"wide\" outv addr 1 0 1000 1000 1000 1600 1600 wrap 1 1",
+         "11"},
+        {"reps 20 " + make("simp", "") + make("simp", "scle 7.0 1") + make("simp", "rota 90") +
+             make("simp", "attr 8192 strc 900 5 1") + make("simp", "attr 32") +
+             make("comp", "pat: dull 1 \"ball\" 0 350.0 40.0 1") + "repe",
+         ""},
+    });
+    const AgentManager& manager = AgentManager::Instance();
+    int hits = 0;
+    for (int i = 0; i < 500; ++i) {
+        const Vector2 point{static_cast<float>(RandomGenerator::Below(1000)),
+                            static_cast<float>(1000 + RandomGenerator::Below(600))};
+        const Agent* foremost = nullptr;
+        for (AgentWalk walk; Agent* agent = walk.Next();) {
+            if ((!foremost || agent->GetPlane(0) > foremost->GetPlane(0)) &&
+                agent->HitTest(point, false)) {
+                foremost = agent;
+            }
+        }
+        EXPECT_EQ(foremost, manager.FindTopmostAgentAt(point, nullptr, 0, 0).GetIdentity());
+        hits += foremost ? 1 : 0;
+    }
+    EXPECT_GT(hits, 100);
+    EXPECT_LT(hits, 500);
 }
 
 TEST_F(AgentCommandTest, AskThePointer) {

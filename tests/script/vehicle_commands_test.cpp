@@ -95,6 +95,22 @@ TEST_F(Vehicles, TakeWhatFitsAndNoMoreThanTheyMay) {
     }
 }
 
+TEST_F(Vehicles, TheForemostTakesWhatIsDropped) {
+    Agent& hand = PointerAgentHandle.GetAgentReference();
+    CheckScripts(
+        {{van + "setv ov00 1 " + van + "setv ov00 2 " + van + "setv ov00 3 cabp 9 attr 0 " + ball,
+          ""}});
+    const AgentHandle dropped = FindBalls()[0];
+    // The oldest of those on the same plane, and none that isn't greedy.
+    for (const char* answer : {"1", "2"}) {
+        hand.PickUp(dropped);
+        dropped.GetAgentReference().MoveTo({350, 150});
+        dropped.GetAgentReference().DropFromCarrier(&hand, VEXOVar(), VEXOVar(), false);
+        CheckScripts({{"targ ncls null 2 7 1 targ carr outv ov00 dpas 0 0 0", answer},
+                      {"targ ncls ncls null 3 1 1 3 1 1 cabp 2", ""}});
+    }
+}
+
 TEST_F(Vehicles, FindTheirPassengers) {
     Board("", {});
     CheckScripts({
