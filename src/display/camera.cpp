@@ -108,13 +108,14 @@ bool Camera::ChangeMetaRoom(const std::string& name, const Rect& metaRoom, int x
     background.requestedWidth = metaRoom.Width();
     background.requestedHeight = metaRoom.Height();
     background.UpdateSize();
+
+    const bool toCorner = x == 0 && y == 0;
+    // A camera inside the world knows its metaroom by its position.
+    position = toCorner ? background.origin : Point{KeepInWorld(x), KeepInWorld(y)};
     ApplyWrapState();
     UpdateViewRect();  // the view may have been cut to a smaller metaroom
-
-    Point wanted = {x, y};
-    if (x == 0 && y == 0) {
-        wanted = background.origin;
-    } else if (centre) {
+    Point wanted = position;
+    if (centre && !toCorner) {
         wanted.x -= GetScreenSize().x / 2;
         wanted.y -= GetScreenSize().y / 2;
     }
