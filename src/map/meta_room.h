@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "foundation/geometry.h"
-#include "foundation/rect.h"
 #include "foundation/record.h"
+#include "foundation/rect.h"
 
 // A part of the world that a camera shows at a time: a rectangle with a background and rooms. The
 // map keeps its place, its rooms and whether it wraps; the rest is for whoever shows it.
