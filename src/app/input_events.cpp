@@ -54,13 +54,11 @@ void ToggleMouseGrab() {
         SDL_SetWindowMouseGrab(window, !SDL_GetWindowMouseGrab(window));
 }
 
-// A world may be made for one of them.
-bool MaySwitchFullScreen() {
+bool MayToggleFullScreen() {
     World* const world = World::Current();
     if (!world) return true;
-    const GameVariables& variables = world->GetGameVariables();
-    const auto choice = variables.find("engine_full_screen_toggle");
-    return choice == variables.end() || choice->second.GetInteger() != 0;
+    const VEXOVar& allowed = world->GetGameVar("engine_full_screen_toggle");
+    return allowed.GetKind() != VEXOVar::Kind::Integer || allowed.GetInteger() != 0;
 }
 
 // The shortcuts of the player's own choice. They go by the place of a key, not by what it writes.
@@ -117,8 +115,7 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     if (!event.repeat && key == Key::home && hasShift) {
         App::NextDisplayResolution();
         appState.refreshView = true;
-    }
-    if (!event.repeat && key == Key::enter && hasAlt && MaySwitchFullScreen()) {
+    } else if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen()) {
         App::ToggleFullScreen();
         appState.refreshView = true;
     }

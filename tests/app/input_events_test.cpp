@@ -8,7 +8,6 @@
 #include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "platform/virtual_keys.h"
-#include "support/own_process.h"
 #include "world/world.h"
 
 namespace {
@@ -100,18 +99,18 @@ TEST(InputEvents, GoByTheModifiersOfTheirTime) {
     appState = before;
 }
 
-TEST(InputEvents, SwitchFullScreenUnlessTheWorldForbidsIt) {
-    InProcessOfItsOwn([] {
-        World world;
-        SDL_Event press = PressedKey(SDLK_RETURN);
-        press.key.mod = SDL_KMOD_LALT;
-        for (const std::int32_t allowed : {1, 0}) {
-            world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
-            appState.refreshView = false;
-            EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(press));
-            EXPECT_EQ(allowed != 0, appState.refreshView);
-        }
-    });
+TEST(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
+    const AppState before = appState;
+    World world;
+    SDL_Event event = PressedKey(SDLK_RETURN);
+    event.key.mod = SDL_KMOD_LALT;
+    for (const std::int32_t allowed : {0, 1}) {
+        world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
+        appState.refreshView = false;
+        EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(event));
+        EXPECT_EQ(allowed != 0, appState.refreshView);
+    }
+    appState = before;
 }
 
 // Else what stands at the right edge of the window would lie outside it.
