@@ -9,10 +9,10 @@
 #include "display/sprite_placement.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
-#include "foundation/strings.h"
 #include "foundation/word_filter.h"
 #include "images/gallery.h"
 #include "platform/clipboard.h"
+#include "platform/system_text.h"
 #include "platform/virtual_keys.h"
 #include "world/world.h"
 

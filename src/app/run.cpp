@@ -11,7 +11,6 @@
 #include "app/main_loop.h"
 #include "app/program_name.h"
 #include "app/request_interface.h"
-#include "app/screen_saver.h"
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
 #include "foundation/configurator.h"
@@ -22,6 +21,7 @@
 #include "foundation/strings.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/window_errors.h"
 #include "world/world.h"
 
 namespace {
@@ -127,8 +127,8 @@ int Play() {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return 1;
     }
+    SurviveWindowErrors();
     SDL_HideCursor();
-    if (appState.screenSaverMode) ScreenSaverWatch::Start();
     if (!App::Init()) EndHalfway(0);
     MainLoop loop;
     RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);

@@ -7,6 +7,7 @@
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
+#include "platform/system_text.h"
 
 std::string App::GetEditionVersion() {
     return "7.16";
@@ -45,7 +46,7 @@ std::string App::GetWindowTitle() {
         if (speed.back() == '.') speed.pop_back();
         title += " - Speed " + speed + "x";
     }
-    return title;
+    return ToUtf8(title);
 }
 
 void App::UpdateWindowTitle() {

@@ -107,7 +107,9 @@ public:
     virtual void Refresh();
     // Draws the view, and shows the frame unless something else is to be done with it.
     void UpdateView(bool show);
+    // What the metaroom in view has to do with it: its shader, and whether it wraps.
     void ApplyCameraShader() const;
+    void ApplyWrapState();
 
     // --- Saving ---
 
@@ -180,7 +182,6 @@ private:
 
     Point GetVisibleSize();
     Point ClampToMetaRoom(Point wanted);
-    void ApplyWrapState();
 
     Point position;
     Point visibleSize{-1, -1};

@@ -5,7 +5,7 @@
 #include "display/camera.h"
 #include "display/display_engine.h"
 
-CameraSprite::CameraSprite(const Camera& camera, bool remote)
+CameraSprite::CameraSprite(Camera& camera, bool remote)
     : view(*this, backgrounds[0]), camera(camera) {
     isCameraSprite = true;
     view.remote = remote;
@@ -30,6 +30,8 @@ bool CameraSprite::ResizeTarget() {
 void CameraSprite::Draw() {
     if (!target || bounds.IsEmpty()) return;
     DisplayEngine& engine = DisplayEngine::Instance();
+    // Its metaroom may wrap only now: a script has changed it, or the camera has just been loaded.
+    camera.ApplyWrapState();
     camera.ApplyCameraShader();
     engine.RenderView(CurrentBackground(), view, true, target);
 

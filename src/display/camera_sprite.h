@@ -13,7 +13,7 @@ class CameraSprite : public DrawableObject {
     Background backgrounds[2];
 
 public:
-    CameraSprite(const Camera& camera, bool remote);
+    CameraSprite(Camera& camera, bool remote);
     ~CameraSprite() override;
 
     void Draw() override;
@@ -33,6 +33,6 @@ public:
     DrawableObjectHandler view;
 
 private:
-    const Camera& camera;
+    Camera& camera;
     RenderTarget* target = nullptr;
 };

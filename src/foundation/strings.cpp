@@ -47,38 +47,3 @@ void MakeSafeFileName(std::string& text) {
     text.erase(text.find_last_not_of(". ") + 1);
     text.erase(0, text.find_first_not_of(". "));
 }
-
-std::string FromUtf8(std::string_view text) {
-    const auto isFollower = [text](std::size_t at) {
-        return at < text.size() && (static_cast<unsigned char>(text[at]) & 0xC0) == 0x80;
-    };
-    std::string result;
-    for (std::size_t i = 0; i < text.size();) {
-        const auto lead = static_cast<unsigned char>(text[i++]);
-        if (lead < 0x80) {
-            result += static_cast<char>(lead);
-            continue;
-        }
-        // The two leads of characters 128 to 255.
-        if ((lead == 0xC2 || lead == 0xC3) && isFollower(i)) {
-            result += static_cast<char>((lead & 3) << 6 | (text[i++] & 0x3F));
-        }
-        while (isFollower(i))
-            ++i;
-    }
-    return result;
-}
-
-std::string ToUtf8(std::string_view text) {
-    std::string result;
-    for (const char c : text) {
-        const auto code = static_cast<unsigned char>(c);
-        if (code < 0x80) {
-            result += c;
-        } else {
-            result += static_cast<char>(0xC0 | code >> 6);
-            result += static_cast<char>(0x80 | (code & 0x3F));
-        }
-    }
-    return result;
-}

@@ -37,9 +37,5 @@ int ReadLine(std::istream& stream, std::string& line);
 // What follows the last "." of the whole name, folders included.
 std::string GetFileExtension(std::string_view fileName);
 
-// Texts of the system, in UTF-8. The engine has the 256 characters of Latin-1; others are left out.
-std::string FromUtf8(std::string_view text);
-std::string ToUtf8(std::string_view text);
-
 // Makes a text usable as one file name. It may come out empty.
 void MakeSafeFileName(std::string& text);

@@ -2,11 +2,14 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <string_view>
 
 #include "platform/process.h"
+#include "platform/system_text.h"
 
 namespace {
 
@@ -54,17 +57,20 @@ int ShowDialog(const Dialog& dialog) {
         std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
         return dialog.answerUnseen;
     }
+    std::vector<std::string> captions;
+    std::ranges::transform(dialog.buttons, std::back_inserter(captions), ToUtf8);
     std::vector<SDL_MessageBoxButtonData> buttons;
-    for (const std::string& text : dialog.buttons) {
+    for (const std::string& text : captions) {
         const int id = static_cast<int>(buttons.size());
         const bool isDefault = id == dialog.defaultButton;
         buttons.push_back(
             {isDefault ? SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT : 0u, id, text.c_str()});
     }
-    const std::string text = Shortened(dialog.text);
+    const std::string title = ToUtf8(dialog.title);
+    const std::string text = ToUtf8(Shortened(dialog.text));
     SDL_MessageBoxData box{};
     box.flags = SDL_MESSAGEBOX_ERROR | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT;
-    box.title = dialog.title.c_str();
+    box.title = title.c_str();
     box.message = text.c_str();
     box.numbuttons = static_cast<int>(buttons.size());
     box.buttons = buttons.data();

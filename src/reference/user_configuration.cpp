@@ -235,9 +235,9 @@ const DocTable& UserConfigurationTable() {
             {"Default Munge", "String", "(per game)",
              "The MNG file of the music that is played while the game starts."},
             {"SplitDirectory", "Integer", "(auto)",
-             "Windows only: 1 keeps worlds and creatures in a folder of the player's documents, 0 "
-             "keeps them with the game.  When it isn't set, they are kept apart if there are "
-             "worlds in that folder already, or if the game's folder can't be written."},
+             "1 keeps worlds and creatures in a folder of the player's documents, 0 keeps them "
+             "with the game.  When it isn't set, they are kept apart if there are worlds in that "
+             "folder already, or if the game's folder can't be written."},
         }};
     return table;
 }

@@ -315,6 +315,13 @@ std::string VEXOMachine::PopString() {
     return value;
 }
 
+AgentHandle VEXOMachine::PopAgent() {
+    if (agents.empty()) ThrowEmptyStack();
+    AgentHandle agent = std::move(agents.back());
+    agents.pop_back();
+    return agent;
+}
+
 void VEXOMachine::Enumerate(const std::vector<AgentHandle>& found, std::int32_t nextPosition) {
     agents.insert(agents.end(), found.begin(), found.end());
     PushInteger(static_cast<std::int32_t>(found.size()));
@@ -329,9 +336,7 @@ void VEXOMachine::NextEnumerated() {
         SetTarg(owner);
         return;
     }
-    if (agents.empty()) ThrowEmptyStack();
-    SetTarg(agents.back());
-    agents.pop_back();
+    SetTarg(PopAgent());
     PushInteger(count - 1);
     PushInteger(body);
     JumpTo(body);

@@ -76,7 +76,7 @@ public:
 
     // For a command that has to wait: the same command runs again at each later call, without
     // reading a new opcode or its operands, until it calls Unblock. What it needs to remember it
-    // keeps on the integer or string stack. Raises an error in a run to the end.
+    // keeps on the stacks, which are saved. Raises an error in a run to the end.
     bool IsBlocked() const { return runState == RunState::Blocked; }
     void Block();
     void Unblock() { runState = RunState::Running; }
@@ -103,6 +103,8 @@ public:
     std::int32_t PopInteger();
     void PushString(std::string text) { strings.push_back(std::move(text)); }
     std::string PopString();
+    void PushAgent(const AgentHandle& agent) { agents.push_back(agent); }
+    AgentHandle PopAgent();
     // Opens a loop over agents, the last one first: goes to its NEXT, whose position is the jump
     // that the command fetched before its operands.
     void Enumerate(const std::vector<AgentHandle>& found, std::int32_t nextPosition);

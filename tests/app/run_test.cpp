@@ -3,7 +3,7 @@
 #include <csignal>
 
 #include "platform/named_objects.h"
-#include "support/running_game.h"
+#include "support/game_with_room.h"
 
 TEST(Program, ServesRequestsUntilItIsToldToEnd) {
     RunningGame game;
@@ -57,6 +57,15 @@ TEST(Program, ExplainsItselfInPlaceOfAGameOfThatName) {
             << word;
     }
     EXPECT_FALSE(game.Has("vivarions_engine_logfile.txt"));
+}
+
+// The hand takes the mouse along when a script moves it. Nobody has touched it then.
+TEST(Program, ShowsTheScreenSaverThatMovesTheMouseItself) {
+    GameWithRoom game(
+        "targ pntr mvto 300 200 new: simp 2 7 7 \"ball\" 1 0 1 tick 15\nscrp 2 7 7 "
+        "9\nquit\nendm\n");
+    EXPECT_EQ(0, game.End(0));
+    EXPECT_EQ(0, game.RunToEnd({"/s"}));
 }
 
 // What a request does wrong is told to who made it, and nowhere else.

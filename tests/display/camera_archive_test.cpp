@@ -104,6 +104,21 @@ TEST_F(SavedCameraTest, BringTheCamerasInsideTheWorld) {
     EXPECT_TRUE(Camera().remoteCameras.empty());
 }
 
+TEST_F(SavedCameraTest, SeeOnOverTheSeam) {
+    Map& map = world->GetMap();
+    map.AddRoom(annex, 5000, 7000, 1000, 1000, 2000, 2000);
+    ASSERT_TRUE(map.SetWraps(annex, true));
+    auto* camera = new RemoteCamera({6900, 1100, 7100, 1200}, {1600, 1300, 1700, 1350}, "", 7);
+    EXPECT_EQ(Sketch(RenderWindow(), {188, 120, 192, 121}), "bbbb\n");
+    const std::string saved = Save(66);
+    delete camera;
+    Load(saved);
+    camera = Camera().remoteCameras[0];
+    Camera().AddDrawable(&camera->GetSprite());
+    EXPECT_EQ(Sketch(RenderWindow(), {188, 120, 192, 121}), "bbbb\n");
+    delete camera;
+}
+
 TEST_F(SavedCameraTest, FollowAnAgent) {
     Agent* agent = AddAgent({1900, 1500});
     MainCamera& camera = Camera();

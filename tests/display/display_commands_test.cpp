@@ -22,6 +22,7 @@ protected:
         DirectoryManager::SetCurrentWorld("Test");
         WriteBackground("red", 16, std::vector<std::uint16_t>(16 * 8, red565));
         WriteBackground("blue", 16, std::vector<std::uint16_t>(16 * 8, blue565));
+        WriteBackground("small", 2, std::vector<std::uint16_t>(2 * 2, green565));
         world = std::make_unique<World>();
         CheckScripts({{"mapd 10000 10000 outv addm 0 0 2000 1000 \"red\" outv addm 3000 3000 2000 "
                        "1000 \"blue\" outv addr 0 0 2000 0 0 1000 1000",
@@ -84,7 +85,8 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
         {"uisc 20 outv uisc", "8.000000"},
         {"qorl 2 300 -5 128 outv qorl qorl 3 1 2 3 outv qorl qorl 0 0 0 0 outv qorl", "210"},
         {"bkgd 0 \"blue\" 0", "This background can't be shown in the metaroom", failed},
-        {"addb 0 \"blue\" bkgd 0 \"blue\" 0 outs bkgd 0", "blue"},
+        {"addb 0 \"small\" bkgd 0 \"small\" 0 cmra 900 300 0 outv wndl", "0"},
+        {"addb 0 \"blue\" bkgd 0 \"blue\" 0 outs bkgd 0 cmra 900 300 0 outv wndl", "blue900"},
     });
     EXPECT_EQ(RenderWindow().At(400, 300), blue);
 }

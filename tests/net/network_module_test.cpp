@@ -4,6 +4,8 @@
 
 #include "net/game/net_manager.h"
 #include "script/agent_command_test.h"
+#include "service/stand_in_service.h"
+#include "support/opened_archive.h"
 
 namespace {
 
@@ -36,6 +38,25 @@ TEST_F(NetworkModule, ReadsWorldsOfEveryAge) {
         EXPECT_EQ(module.GetUserId(), id) << version;
         module.WorldClosing();
     }
+}
+
+// Other editions read these worlds too.
+TEST_F(NetworkModule, SavesScriptsThatWait) {
+    StandInService service;
+    service.stalled = true;
+    game.Write("server.cfg", "\"Override Server\" 127.0.0.1\n\"Override Port\" " +
+                                 std::to_string(service.GetPort()));
+    InstallScript({2, 7, 1, 10}, "net: line 1");
+    CheckScripts({{"net: pass \"Ann\" \"secret\"", ""}, {ball, ""}});
+    Tick();
+    std::stringstream saved;
+    VivarionsArchive writer(saved, VivarionsArchive::currentVersion);
+    AgentManager::Instance().Write(writer);
+    writer.Finish();
+    // The stack of integers: the operand, and the number of the command
+    const std::int32_t stack[] = {2, 1, 0};
+    const std::string bytes(reinterpret_cast<const char*>(stack), sizeof stack);
+    EXPECT_NE(OpenedArchive(saved.str()).values.find(bytes), std::string::npos);
 }
 
 TEST_F(NetworkModule, IsFoundByLibraries) {

@@ -77,7 +77,9 @@ void NetManager::GoOnline() {
                    [keeper = inbox](UserId sender, std::string_view content) mutable {
                        return keeper.Store(sender, content);
                    });
-    questions.clear();  // they were asked through the last line, and nobody will answer them
+    // They were asked through the last line, and nobody will answer them.
+    questions.clear();
+    awaitedUsers.clear();
     for (const std::string& user : whoseWanted.GetKeys())
         client.WatchUser(ParseUserId(user));
 }
@@ -101,6 +103,17 @@ bool NetManager::QueryUserOnline(UserId user) {
     const auto question = client.Ask(PacketType::StatusQuery, user);
     return question && question->Wait(std::chrono::milliseconds(patience).count()) &&
            IsOnline(question->GetReply());
+}
+
+std::optional<bool> NetManager::AwaitStatus(UserId user) {
+    const bool isWatched = client.WatchUser(user);
+    const bool* const known = isWatched ? client.FindStatus(user) : nullptr;
+    if (isWatched && !known) {
+        const Clock::time_point start = awaitedUsers.try_emplace(user, Clock::now()).first->second;
+        if (Clock::now() - start < patience) return {};
+    }
+    awaitedUsers.erase(user);
+    return known && *known;
 }
 
 void NetManager::ReduceWhoseWanted(const std::function<void(AgentSetRegister&)>& removal) {

@@ -49,6 +49,9 @@ public:
 
     // Other users. This one may wait for the service, for at most ten seconds.
     bool QueryUserOnline(UserId user);
+    // From now on the service tells of this one. None as long as it may still answer whether he is
+    // online: ask again at a later tick.
+    std::optional<bool> AwaitStatus(UserId user);
     // Takes agents out of the register below; the service needs not tell any more of users whom
     // nobody wants then.
     void ReduceWhoseWanted(const std::function<void(AgentSetRegister&)>& removal);
@@ -99,4 +102,5 @@ private:
     std::vector<std::pair<UserId, ScriptMessage>> scriptMessages;
 
     std::map<std::pair<PacketType, UserId>, Question> questions;
+    std::map<UserId, Clock::time_point> awaitedUsers;  // since when
 };

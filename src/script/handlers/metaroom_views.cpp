@@ -10,10 +10,14 @@
 
 namespace {
 
-// What a background covers of the world.
+// What a background is to cover of the world: its picture may be too small for that, but the next
+// one needn't be.
 Rect GetExtent(const Background& background) {
-    return {background.origin.x, background.origin.y, background.origin.x + background.Width(),
-            background.origin.y + background.Height()};
+    const Point size = background.sizeFromGallery
+                           ? Point{background.Width(), background.Height()}
+                           : Point{background.requestedWidth, background.requestedHeight};
+    return {background.origin.x, background.origin.y, background.origin.x + size.x,
+            background.origin.y + size.y};
 }
 
 }  // namespace

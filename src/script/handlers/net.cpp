@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <chrono>
 #include <cstring>
 
 #include "agents/agent.h"
@@ -34,19 +33,19 @@ UserId RequireUserId(const std::string& text) {
     return user;
 }
 
-// For commands that run again at each tick until they have what they wait for.
-void Wait(VEXOMachine& machine) {
-    if (!machine.IsBlocked()) machine.Block();
+// Commands that run again at each tick until they have what they wait for. Saved worlds know them
+// by these numbers, those of their rows, on top of the machine's integers.
+enum WaitingCommand : std::int32_t { line = 0, whon = 1, ruso = 9, unik = 10, stat = 11 };
+
+void Wait(VEXOMachine& machine, WaitingCommand command) {
+    machine.Block();
+    machine.PushInteger(command);
 }
 
-void StopWaiting(VEXOMachine& machine) {
-    if (machine.IsBlocked()) machine.Unblock();
-}
-
-std::int32_t Milliseconds() {
-    const auto now = std::chrono::steady_clock::now().time_since_epoch();
-    return static_cast<std::int32_t>(
-        std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
+// Whether the command has waited and runs again.
+bool HasWaited(VEXOMachine& machine) {
+    if (machine.IsBlocked()) machine.PopInteger();
+    return machine.IsBlocked();
 }
 
 std::int32_t WordAt(const std::string& reply, std::size_t at) {
@@ -77,18 +76,19 @@ HELP(NetHandlers, Command_NET_LINE) =
     "whether it worked.  Ends the effect of @#INST@.  An error in scripts that run in one go, such "
     "as injected ones.";
 void NetHandlers::Command_NET_LINE(VEXOMachine& machine) {
-    if (!machine.IsBlocked()) {
-        const std::int32_t state = machine.FetchInteger();
+    const bool hasWaited = HasWaited(machine);
+    const std::int32_t state = hasWaited ? machine.PopInteger() : machine.FetchInteger();
+    if (!hasWaited) {
         if (state == 0) Manager().GoOffline();
         if (state != 1) return;
         if (Manager().GetUserName().empty()) VEXOMachine::ThrowNetRunError(NetRunError::NoUserName);
         Manager().GoOnline();
     }
-    if (Client().GetLinkState() == LinkState::Connecting) {
-        Wait(machine);
-    } else {
-        StopWaiting(machine);
-    }
+    machine.Unblock();
+    if (Client().GetLinkState() != LinkState::Connecting) return;
+    machine.Block();
+    machine.PushInteger(state);
+    Wait(machine, line);
 }
 
 HELP(NetHandlers, IntegerRV_NET_LINE) =
@@ -151,9 +151,10 @@ HELP(NetHandlers, Command_NET_STAT) =
     "many users are online, and how many bytes came and went.  All are 0 when offline.  Waits for "
     "the answer as @#NET: LINE@ does.";
 void NetHandlers::Command_NET_STAT(VEXOMachine& machine) {
+    HasWaited(machine);
     const auto reply = Manager().AskSlowly(PacketType::StatisticsQuery, {});
-    if (!reply) return Wait(machine);
-    StopWaiting(machine);
+    if (!reply) return Wait(machine, stat);
+    machine.Unblock();
     for (const std::size_t at : {32, 36, 44, 40})
         machine.FetchVariableReference().SetInteger(WordAt(*reply, at));
 }
@@ -198,28 +199,25 @@ void NetHandlers::StringRV_NET_USER(VEXOMachine&, std::string& result) {
 HELP(NetHandlers, Command_NET_WHON) =
     "From now on the target agent wants to know when a user comes and goes: the scripts User "
     "Online (137) and User Offline (138) run on it, with the user in @#_P1_@.  One of them runs at "
-    "once, and User Offline also when you go offline yourself.  @#NET: WHOF@ ends this.  May wait "
-    "for the answer as @#NET: LINE@ does.";
+    "once, which ends the script that asks; when that is locked (see @#LOCK@) none does.  User "
+    "Offline also runs when you go offline yourself.  @#NET: WHOF@ ends this.  May wait for the "
+    "answer as @#NET: LINE@ does.";
 void NetHandlers::Command_NET_WHON(VEXOMachine& machine) {
-    constexpr std::uint32_t patience = 10000;
-    const bool waiting = machine.IsBlocked();
-    const std::string user = waiting ? machine.PopString() : machine.FetchString();
-    const std::int32_t start = waiting ? machine.PopInteger() : Milliseconds();
+    const bool hasWaited = HasWaited(machine);
+    const std::string user = hasWaited ? machine.PopString() : machine.FetchString();
+    const AgentHandle target = hasWaited ? machine.PopAgent() : machine.GetTarg();
     const UserId id = ParseUserId(user);
-    const bool isWatched = Client().WatchUser(id);
-    const bool* const online = isWatched ? Client().FindStatus(id) : nullptr;
-    const auto waited =
-        static_cast<std::uint32_t>(Milliseconds()) - static_cast<std::uint32_t>(start);
-    if (isWatched && !online && waited < patience) {
-        machine.PushInteger(start);
-        machine.PushString(user);
-        return Wait(machine);
+    const std::optional<bool> online = Manager().AwaitStatus(id);
+    if (!online) {
+        Wait(machine, whon);
+        machine.PushAgent(target);
+        return machine.PushString(user);
     }
-    StopWaiting(machine);
-    Agent& agent = machine.GetTarg().GetAgentReference();
-    if (id.IsValid()) Manager().whoseWanted.Add(user, machine.GetTarg());
-    agent.ExecuteScriptForEvent(online && *online ? NetEvent::userOnline : NetEvent::userOffline,
-                                VEXOVar(0), VEXOVar(user), VEXOVar(0));
+    machine.Unblock();
+    Agent& agent = target.GetAgentReference();
+    if (id.IsValid()) Manager().whoseWanted.Add(user, target);
+    agent.ExecuteScriptForEvent(*online ? NetEvent::userOnline : NetEvent::userOffline, VEXOVar(0),
+                                VEXOVar(user), VEXOVar(0));
 }
 
 HELP(NetHandlers, Command_NET_WHOF) =
@@ -255,9 +253,10 @@ HELP(NetHandlers, Command_NET_RUSO) =
     "just have left.  Empty when offline.  Waits for the answer as @#NET: LINE@ does; use @#LOCK@ "
     "so that nothing interrupts the script.";
 void NetHandlers::Command_NET_RUSO(VEXOMachine& machine) {
+    HasWaited(machine);
     const auto reply = Manager().AskSlowly(PacketType::RandomUserQuery, Client().GetUserId(), 3);
-    if (!reply) return Wait(machine);
-    StopWaiting(machine);
+    if (!reply) return Wait(machine, ruso);
+    machine.Unblock();
     const bool found = WordAt(*reply, 28) != 0;
     const UserId user{WordAt(*reply, 12), static_cast<std::int16_t>(WordAt(*reply, 16))};
     machine.FetchVariableReference().SetString(found ? FormatUserId(user) : "");
@@ -267,7 +266,7 @@ HELP(NetHandlers, Command_NET_UNIK) =
     "Stores the name of a user in a variable, as he gives it when he logs in.  Empty when there is "
     "no such user, or when offline.  Waits for the answer as @#NET: LINE@ does.";
 void NetHandlers::Command_NET_UNIK(VEXOMachine& machine) {
-    const std::string text = machine.IsBlocked() ? machine.PopString() : machine.FetchString();
+    const std::string text = HasWaited(machine) ? machine.PopString() : machine.FetchString();
     const UserId user = ParseUserId(text);
     std::string name;
     if (const std::string* known = Client().FindNickname(user)) {
@@ -275,8 +274,8 @@ void NetHandlers::Command_NET_UNIK(VEXOMachine& machine) {
     } else if (user.IsValid()) {
         const auto reply = Manager().AskSlowly(PacketType::NicknameQuery, user);
         if (!reply) {
-            machine.PushString(text);
-            return Wait(machine);
+            Wait(machine, unik);
+            return machine.PushString(text);
         }
         const std::size_t start = std::min(reply->size(), sizeof(PacketHeader));
         if (const auto record = ReadUserRecord(std::string_view(*reply).substr(start))) {
@@ -284,7 +283,7 @@ void NetHandlers::Command_NET_UNIK(VEXOMachine& machine) {
             Client().SetNickname(user, name);
         }
     }
-    StopWaiting(machine);
+    machine.Unblock();
     machine.FetchVariableReference().SetString(name);
 }
 

@@ -1,9 +1,12 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <clocale>
 #include <ctime>
 
 #include "foundation/app_state.h"
+#include "foundation/strings.h"
+#include "platform/system_text.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
@@ -34,10 +37,15 @@ HELP(GeneralHandlers, StringRV_RTIF) =
     "century<br>%Z - time zone<br>%% - a percent sign<p>For example \"[%d/%m/%y %H:%M]\".";
 void GeneralHandlers::StringRV_RTIF(VEXOMachine& machine, std::string& result) {
     const auto seconds = static_cast<std::uint32_t>(machine.FetchInteger());
-    const std::string format = machine.FetchString();
+    std::string format = machine.FetchString();
     const std::tm local = LocalTime(static_cast<std::time_t>(seconds));
+    // The system's names of days and months may be in UTF-8, and the format has to go with them.
+    const std::string locale = LowerCased(std::setlocale(LC_TIME, nullptr));
+    const bool isUtf8 = locale.find("utf") != std::string::npos;
+    if (isUtf8) format = ToUtf8(format);
     char text[4096];
     result.assign(text, std::strftime(text, sizeof text, format.c_str(), &local));
+    if (isUtf8) result = FromUtf8(result);
 }
 
 HELP(GeneralHandlers, IntegerRV_DAYT) = "Returns the day of the month in the real world, 1 to 31.";

@@ -1,0 +1,5 @@
+#pragma once
+
+// X ends a program with the first error that it reports. There are harmless ones: SDL asks about a
+// window of the desktop that has gone in the same moment. Call this when SDL has started its video.
+void SurviveWindowErrors();

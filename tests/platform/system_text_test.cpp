@@ -1,0 +1,21 @@
+#include "platform/system_text.h"
+
+#include <gtest/gtest.h>
+
+TEST(SystemText, GoesToTheSystemAndBack) {
+    const struct {
+        const char* engine;
+        const char* system;
+    } rows[] = {
+        {"5 Gr\xf6\xdf", "5 Größ"},
+        {"\xc4\xd6", "ÄÖ"},
+        {"\xe9", "é"},
+        {"", ""},
+    };
+    for (const auto& row : rows) {
+        EXPECT_EQ(ToUtf8(row.engine), row.system);
+        EXPECT_EQ(FromUtf8(row.system), row.engine);
+        EXPECT_EQ(ToUtf8(row.system), row.system);  // the name of a file in an engine's text
+    }
+    EXPECT_EQ(FromUtf8("5 € \xf0\x9f\x90\xa3!"), "5  !");
+}
