@@ -207,6 +207,9 @@ TEST_F(AgentCommandTest, AllAgentsTakeAVelocity) {
 
 TEST_F(AgentCommandTest, TheHandThrowsWhatDoesNotDriveItself) {
     PointerAgent& hand = PointerAgentHandle.GetPointerAgentReference();
+    inputEventQueue.SetMousePosition({});
+    for (int tick = 0; tick < 3; ++tick)  // it has been there for a while
+        inputEventQueue.EndTick();
     for (const auto& [script, speed] :
          {std::pair{"attr 2114", 10.0f}, {"attr 1090 spin 0.25 fvel 3", 3.0f}}) {
         CheckScripts({{ball + script, ""}});
