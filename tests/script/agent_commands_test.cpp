@@ -40,6 +40,7 @@ TEST_F(AgentCommandTest, TakeAnyNumbers) {
          "00"},
         {ball + "attr 1024 rotn 1000000.0 -2147483648.0 spin 0.4", ""},
         {"outv addm 2147483000 100 600 600 \"\" meta 1 -1 -1 0", "1"},
+        {"outv addm 2147483647 100 600 600 \"x\" meta 2 -1 -1 0", "2"},
         {"outs limb 0 -2147483648 1 1 1", ""},
     });
     Tick();

@@ -54,6 +54,9 @@ HELP(MapHandlers, IntegerRV_META) =
 std::int32_t MapHandlers::IntegerRV_META(VEXOMachine& machine) {
     const RemoteCamera* camera = machine.GetCurrentCamera();
     if (!camera) return CurrentMap().GetCurrentMetaRoom();
+    // The middle of its view may lie behind the seam.
+    const MetaRoom* room = CurrentMap().GetMetaRoom(camera->GetMetaRoomID());
+    if (room && room->wraps) return room->id;
     const Rect& view = camera->GetViewRect();
     const Vector2 centre = {static_cast<float>(view.left + view.Width() / 2),
                             static_cast<float>(view.top + view.Height() / 2)};
