@@ -14,6 +14,7 @@
 #include "foundation/app_state.h"
 #include "platform/system_text.h"
 #include "platform/virtual_keys.h"
+#include "world/world.h"
 
 namespace {
 
@@ -51,6 +52,13 @@ void ScaleInterface(float factor) {
 void ToggleMouseGrab() {
     if (SDL_Window* const window = DisplayEngine::Instance().GetWindow())
         SDL_SetWindowMouseGrab(window, !SDL_GetWindowMouseGrab(window));
+}
+
+bool MayToggleFullScreen() {
+    World* const world = World::Current();
+    if (!world) return true;
+    const VEXOVar& allowed = world->GetGameVar("engine_full_screen_toggle");
+    return allowed.GetKind() != VEXOVar::Kind::Integer || allowed.GetInteger() != 0;
 }
 
 // The shortcuts of the player's own choice. They go by the place of a key, not by what it writes.
@@ -104,12 +112,11 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     }
     if (key == Key::space && !appState.running) appState.singleStep = true;
     if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
-    if (!event.repeat && ((key == Key::home && hasShift) || (key == Key::enter && hasAlt))) {
-        if (key == Key::home) {
-            App::NextDisplayResolution();
-        } else {
-            App::ToggleFullScreen();
-        }
+    if (!event.repeat && key == Key::home && hasShift) {
+        App::NextDisplayResolution();
+        appState.refreshView = true;
+    } else if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen()) {
+        App::ToggleFullScreen();
         appState.refreshView = true;
     }
 

@@ -11,7 +11,6 @@
 #include "app/main_loop.h"
 #include "app/program_name.h"
 #include "app/request_interface.h"
-#include "app/screen_saver.h"
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
 #include "foundation/configurator.h"
@@ -22,6 +21,7 @@
 #include "foundation/strings.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/window_errors.h"
 #include "world/world.h"
 
 namespace {
@@ -96,15 +96,28 @@ void SetUpWindow() {
     SDL_StartTextInput(window);
 }
 
-// For a game that has stopped halfway. Its world and its window are not in a state to be taken down
-// in order, so the system clears them away.
-[[noreturn]] void EndHalfway(int exitCode) {
+// For the next run, and for other programs.
+void LeaveInOrder() {
     RequestInterface::Instance().Stop();
     if (World* const world = World::Current()) world->FinishSave();
     Configurator::User().Write();
     Configurator::Machine().Write();
     std::cout.flush();
     FlightRecorder::EndLog();
+}
+
+// Players who log out want to find the world as it was, whether the system asks the game to end or
+// just takes the screen away.
+void EndWithoutScreen() {
+    DisplayEngine::Abandon();
+    if (MainLoop::IsWorldAtRest() && App::IsWorldToStay()) App::SaveWorld();
+    LeaveInOrder();
+}
+
+// For a game that has stopped halfway. Its world and its window are not in a state to be taken down
+// in order, so the system clears them away.
+[[noreturn]] void EndHalfway(int exitCode) {
+    LeaveInOrder();
     SDL_Quit();
     EndProcess(exitCode);
 }
@@ -127,8 +140,8 @@ int Play() {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return 1;
     }
+    SurviveWindowErrors(EndWithoutScreen);
     SDL_HideCursor();
-    if (appState.screenSaverMode) ScreenSaverWatch::Start();
     if (!App::Init()) EndHalfway(0);
     MainLoop loop;
     RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);

@@ -2,34 +2,22 @@
 
 #include <SDL3/SDL.h>
 
+#include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "foundation/rect.h"
 #include "platform/process.h"
 
-namespace {
-
-constexpr std::uint32_t watchedTicks = 10;
-
-Point restingPlace;
-
-Point GetMousePlace() {
+void CheckScreenSaver() {
+    constexpr std::uint32_t watchedTicks = 10;
+    if (!appState.screenSaverMode || appState.tickCount >= watchedTicks) return;
     float x = 0, y = 0;
     SDL_GetGlobalMouseState(&x, &y);
-    return {int(x), int(y)};
-}
-
-}  // namespace
-
-void ScreenSaverWatch::Start() {
-    restingPlace = GetMousePlace();
-}
-
-void ScreenSaverWatch::Check() {
-    if (!appState.screenSaverMode || appState.tickCount >= watchedTicks) return;
-    const Point place = GetMousePlace();
-    // Games put the mouse here themselves when they begin.
-    constexpr Point startingPlace = {400, 300};
-    if (place == startingPlace) restingPlace = place;
+    const Point place = {int(x), int(y)};
+    // The window has moved the mouse when it took the screen, and the game may do so as well.
+    static Point restingPlace;
+    static int knownWarps = 0;
+    if (appState.tickCount == 0 || inputEventQueue.warps != knownWarps) restingPlace = place;
+    knownWarps = inputEventQueue.warps;
     if (place == restingPlace) return;
     SDL_Quit();  // brings the screen's own resolution back
     EndProcess(255);

@@ -132,7 +132,7 @@ void App::TellWindowResized() {
 
 void App::UpdateApp() {
     if (appState.worldFailed) return;
-    ScreenSaverWatch::Check();
+    CheckScreenSaver();
     const std::uint32_t now = std::uint32_t(SDL_GetTicks());
     appState.lastTickInterval = std::int32_t(now - appState.tickStart);
     appState.tickStart = now;

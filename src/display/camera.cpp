@@ -108,13 +108,14 @@ bool Camera::ChangeMetaRoom(const std::string& name, const Rect& metaRoom, int x
     background.requestedWidth = metaRoom.Width();
     background.requestedHeight = metaRoom.Height();
     background.UpdateSize();
+
+    const bool toCorner = x == 0 && y == 0;
+    // A camera inside the world knows its metaroom by its position.
+    position = toCorner ? background.origin : Point{KeepInWorld(x), KeepInWorld(y)};
     ApplyWrapState();
     UpdateViewRect();  // the view may have been cut to a smaller metaroom
-
-    Point wanted = {x, y};
-    if (x == 0 && y == 0) {
-        wanted = background.origin;
-    } else if (centre) {
+    Point wanted = position;
+    if (centre && !toCorner) {
         wanted.x -= GetScreenSize().x / 2;
         wanted.y -= GetScreenSize().y / 2;
     }
@@ -132,12 +133,7 @@ void Camera::MoveToMetaRoom(const std::string& background, const Rect& metaRoom,
 
 void Camera::MoveToMetaRoom(const MetaRoom& metaRoom, int x, int y, bool centre) {
     if (metaRoom.background.empty()) return;
-    // The last row and column of a metaroom never show: its background may lack them.
-    const auto whole = [](float value) { return KeepInWorld(RoundToInt32(value)); };
-    const int left = whole(metaRoom.left), top = whole(metaRoom.top);
-    const Rect limits = {left, top, left + whole(metaRoom.width) - 1,
-                         top + whole(metaRoom.height) - 1};
-    MoveToMetaRoom(metaRoom.background, limits, x, y, centre);
+    MoveToMetaRoom(metaRoom.background, metaRoom.GetShownArea(), x, y, centre);
 }
 
 void Camera::ApplyWrapState() {

@@ -46,4 +46,5 @@ void InputEventQueue::WarpMouse(Vector2 position) {
     engine->RenderToWindowCoords(position.x * engine->GetZoom(), position.y * engine->GetZoom(), x,
                                  y);
     SDL_WarpMouseInWindow(window, x, y);
+    ++warps;
 }

@@ -51,6 +51,7 @@ public:
     void WarpMouse(Vector2 position);
 
     std::int32_t lastCharacter = 0;
+    int warps = 0;  // how often the game has moved the system's mouse
 
 private:
     std::vector<Event> events;

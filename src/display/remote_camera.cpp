@@ -88,8 +88,9 @@ void RemoteCamera::TrackAgent(const AgentHandleBase& agent, int xPercent, int yP
 void RemoteCamera::FollowAgentToMetaRoom() {
     const MetaRoom* room = FindMetaRoomToFollow();
     if (!room) return;
+    // With the agent in the middle: from a corner of the view it would be lost again at once.
     const Vector2 centre = CameraWorld::Instance().GetCentre(trackedAgent);
-    MoveToMetaRoom(*room, RoundToInt32(centre.x), RoundToInt32(centre.y), false);
+    MoveToMetaRoom(*room, RoundToInt32(centre.x), RoundToInt32(centre.y), true);
 }
 
 void RemoteCamera::Tick() {

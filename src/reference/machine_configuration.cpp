@@ -16,9 +16,10 @@ const DocTable& MachineConfigurationTable() {
             {"Main Auxiliary", "Integer", "0",
              "The number of the set of folders that counts as the main one; 0 is the game's own."},
             {"Main Directory", "String", ".",
-             "The game's root folder, from which the folders below are found.  To use the data of "
-             "a second game as well, put the prefix \"Auxiliary &lt;n&gt; \" before any of these "
-             "options, as in \"Auxiliary 1 Bootstrap Directory\"."},
+             "The game's root folder.  The folders below are in it unless they are set; one that "
+             "is set is looked for where the game starts.  To use the data of a second game as "
+             "well, put the prefix \"Auxiliary &lt;n&gt; \" before any of these options, as in "
+             "\"Auxiliary 1 Bootstrap Directory\"."},
             {"Sounds Directory", "String", "Sounds", "Where sounds are."},
             {"Images Directory", "String", "Images", "Where pictures are."},
             {"Genetics Directory", "String", "Genetics", "Where the genomes of creatures are."},

@@ -153,7 +153,7 @@ const DocTable& UserConfigurationTable() {
             {"ScreenTransitionTime", "Integer", "150",
              "How many milliseconds one half of such an effect takes.  Flip and fade have two "
              "halves."},
-            {"DisableSound", "Integer", "0", "Any value but 0 turns off all sound."},
+            {"DisableSound", "Integer", "0", "1 turns off all sound."},
             {"InitialVolume", "Integer", "100",
              "How loud the game begins, in percent: 50 is half of the full volume."},
             {"MusicMoodTracking", "Integer", "7",
@@ -235,9 +235,9 @@ const DocTable& UserConfigurationTable() {
             {"Default Munge", "String", "(per game)",
              "The MNG file of the music that is played while the game starts."},
             {"SplitDirectory", "Integer", "(auto)",
-             "Windows only: 1 keeps worlds and creatures in a folder of the player's documents, 0 "
-             "keeps them with the game.  When it isn't set, they are kept apart if there are "
-             "worlds in that folder already, or if the game's folder can't be written."},
+             "1 keeps worlds and creatures in a folder of the player's documents, 0 keeps them "
+             "with the game.  When it isn't set, they are kept apart if there are worlds in that "
+             "folder already, or if the game's folder can't be written."},
         }};
     return table;
 }

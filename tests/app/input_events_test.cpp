@@ -8,6 +8,7 @@
 #include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "platform/virtual_keys.h"
+#include "world/world.h"
 
 namespace {
 
@@ -95,6 +96,20 @@ TEST(InputEvents, GoByTheModifiersOfTheirTime) {
     EXPECT_EQ(40, appState.worldSpeed);
     press.key.mod = SDL_KMOD_NONE;
     EXPECT_EQ("1 33 0 0 0;", Records(press));
+    appState = before;
+}
+
+TEST(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
+    const AppState before = appState;
+    World world;
+    SDL_Event event = PressedKey(SDLK_RETURN);
+    event.key.mod = SDL_KMOD_LALT;
+    for (const std::int32_t allowed : {0, 1}) {
+        world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
+        appState.refreshView = false;
+        EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(event));
+        EXPECT_EQ(allowed != 0, appState.refreshView);
+    }
     appState = before;
 }
 

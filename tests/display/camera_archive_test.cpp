@@ -171,3 +171,18 @@ TEST_F(SavedCameraTest, FollowAnAgent) {
     camera.FollowTrackedAgent();
     EXPECT_FALSE(camera.GetTrackedAgent().IsLive());
 }
+
+TEST_F(SavedCameraTest, FollowAnAgentFromInsideTheWorld) {
+    Agent* agent = AddAgent({2000, 1500});
+    RemoteCamera camera({1900, 1450, 2100, 1550}, {0, 0, 200, 100}, "", 0);
+    for (const auto style : {Camera::TrackStyle::Brittle, Camera::TrackStyle::Flexible}) {
+        camera.TrackAgent(agent, 75, 75, style, 0);
+        camera.Tick();
+        for (const float x : {6000.0f, 2000.0f}) {
+            agent->MoveTo({x, 1500});
+            camera.Tick();
+            EXPECT_EQ(camera.GetPosition(), (Point{static_cast<int>(x) - 95, 1455}));
+        }
+    }
+    EXPECT_EQ(world->GetMap().GetCurrentMetaRoom(), hall);
+}

@@ -3,6 +3,7 @@
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
 #include "display/input_event_queue.h"
+#include "display/remote_camera.h"
 #include "display/sprite.h"
 #include "map/map.h"
 
@@ -95,6 +96,17 @@ TEST_F(CameraTest, RunsRoundAMetaRoomThatWraps) {
     picture = RenderWindow();
     EXPECT_EQ(picture.At(5, 30), blue);
     EXPECT_EQ(picture.At(505, 30), blue);
+}
+
+TEST_F(CameraTest, LeavesAMetaRoomThatWrapsAlsoInsideTheWorld) {
+    RemoteCamera camera({1900, 0, 2100, 100}, {0, 0, 200, 100}, "", 0);
+    EXPECT_EQ(camera.GetPosition(), (Point{1900, 0}));
+    camera.MoveToMetaRoom(*map.GetMetaRoom(hall), 4500, 1300, false);
+    EXPECT_EQ(camera.GetPosition(), (Point{4500, 1300}));
+    camera.MoveToMetaRoom(*map.GetMetaRoom(ring), 1950, 0, true);
+    EXPECT_EQ(camera.GetPosition(), (Point{1850, 0}));
+    camera.MoveBy(300, 0);
+    EXPECT_EQ(camera.GetPosition(), (Point{1150, 0}));
 }
 
 TEST_F(CameraTest, PansInStepsThatGrowAndShrink) {

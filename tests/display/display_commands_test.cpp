@@ -108,6 +108,17 @@ TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
     Camera().pointerImage = nullptr;
 }
 
+TEST_F(DisplayCommandTest, TellWhatCamerasInsideTheWorldShow) {
+    CheckScripts(
+        {{"new: comp 1 1 1 \"dot\" 1 0 0 pat: cmra 1 \"\" 0 0 0 0 200 100 200 100 scam targ 1 "
+          "cmra 1700 100 0 outv meta outs \" \" outv wndl",
+          "0 1700"},
+         {"rtar 1 1 1 scam targ 1 wrap 0 1 cmra 1950 100 0 outv meta outs \" \" outv wndl",
+          "0 1950"},
+         {"rtar 1 1 1 scam targ 1 cmra 3000 3000 0 outv meta outs \" \" outv wndl kill targ",
+          "1 3000"}});
+}
+
 TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
     const std::string numbers = "setv va00 2147483647 setv va01 -2147483648 ";
     for (const char* script :

@@ -1,11 +1,14 @@
 #include "display/display_engine.h"
 
+#include <dlfcn.h>
+
 #include <cmath>
 
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
 #include "display/sprite.h"
 #include "foundation/configurator.h"
+#include "platform/window_errors.h"
 
 TEST(DisplayEngine, NeedsNoWindow) {
     DisplayEngine::Replace(nullptr);
@@ -205,4 +208,17 @@ TEST_F(DisplayTest, ShowsProgressWhileNothingElseIsDrawn) {
     Engine().EndProgress();
     Camera().Render(0, false, false);
     EXPECT_EQ(presented(), before + 1);
+}
+
+TEST_F(DisplayTest, OutlivesARefusalOfTheWindowSystem) {
+    if (!HasGraphicsCard()) GTEST_SKIP() << "needs a window on a real or virtual screen";
+    SurviveWindowErrors([] {});
+    void* const display = SDL_GetPointerProperty(SDL_GetWindowProperties(Engine().GetWindow()),
+                                                 SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr);
+    void* const library = dlopen("libX11.so.6", RTLD_NOW | RTLD_NOLOAD);
+    ASSERT_TRUE(display && library);
+    constexpr unsigned long noWindow = 1;
+    reinterpret_cast<int (*)(void*, unsigned long)>(dlsym(library, "XDestroyWindow"))(display,
+                                                                                      noWindow);
+    reinterpret_cast<int (*)(void*, int)>(dlsym(library, "XSync"))(display, 0);
 }

@@ -108,8 +108,8 @@ void GeneralHandlers::Command_ENUM(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, Command_ESEE) =
     "As @#ENUM@, but goes through the agents that @#OWNR@ can see, or @#TARG@ when there is no "
-    "OWNR: those within its range (@#RNGE@), with no wall between them.  See also @#STAR@ and "
-    "@#SEEE@.";
+    "OWNR: those within its range (@#RNGE@), with no wall between them.  Creatures don't see "
+    "agents that are @#Invisible@.  See also @#STAR@ and @#SEEE@.";
 void GeneralHandlers::Command_ESEE(VEXOMachine& machine) {
     const std::int32_t next = machine.FetchJump();
     const AgentHandle viewer = RequireViewer(machine);
@@ -139,8 +139,8 @@ void GeneralHandlers::Command_ETCH(VEXOMachine& machine) {
 }
 
 HELP(GeneralHandlers, Command_NEXT) =
-    "Closes an enumeration loop begun with @#ENUM@, @#ESEE@, @#ETCH@ or @#EPAS@, or a @#ELST@ "
-    "list loop.  After an agent enumeration, TARG is set to @#OWNR@.";
+    "Closes an enumeration loop begun with @#ENUM@, @#ESEE@, @#ETCH@, @#EPAS@ or @#ECON@, or a "
+    "@#ELST@ list loop.  After an agent enumeration, TARG is set to @#OWNR@.";
 void GeneralHandlers::Command_NEXT(VEXOMachine& machine) {
     machine.NextEnumerated();
 }
