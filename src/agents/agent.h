@@ -239,6 +239,7 @@ public:
     static Vector2 HeadingOf(float angle);
     void Rotate();
     void RefreshPresence();  // after the agent, its velocity or its angle has changed
+    void StartMoving();      // with a velocity that it was given
 
     std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below
     float gravity = 0.3f;
@@ -566,8 +567,8 @@ private:
     std::uint32_t cellEntry = 0;
     bool dying = false;
 
-    VelocityBinding velocityBindingX{&velocity.x, &atRest};
-    VelocityBinding velocityBindingY{&velocity.y, &atRest};
+    VelocityBinding velocityBindingX{this, &velocity.x};
+    VelocityBinding velocityBindingY{this, &velocity.y};
 
     // The last room that was found, and the state of the map then.
     struct RoomCache {

@@ -81,6 +81,10 @@ void Agent::Drop(const AgentHandle& handle) {
                        other.movementState == Movement::autonomous;
     other.velocity = flies ? inputEventQueue.GetMouseVelocity() : Vector2{};
     other.atRest = false;
+    // What drives itself goes on as before.
+    if (!(other.velocity == Vector2{}) && !other.TestAttributes(Attribute::rotatable)) {
+        other.StartMoving();
+    }
 }
 
 void Agent::BecomeFree() {

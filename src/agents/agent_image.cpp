@@ -15,8 +15,12 @@
 
 bool Agent::SetAttributes(std::int32_t word) {
     constexpr std::int32_t physical = Attribute::sufferCollisions | Attribute::sufferPhysics;
+    constexpr std::int32_t turning = Attribute::rotatable | Attribute::presence;
     if (word & ~attributes & physical) moved = true;
+    const bool beginsToTurn = (word & turning) && !(attributes & turning);
     attributes = word;
+    // Unless it has speeds already, it goes on as it moves.
+    if (beginsToTurn && motion.forwardSpeed == 0 && motion.sidewaysSpeed == 0) RefreshPresence();
     AgentManager::Instance().AttributesChanged(*this);
     if (TestAttributes(Attribute::sufferCollisions) && !notYetPlaced &&
         !TestCurrentPosition(true)) {

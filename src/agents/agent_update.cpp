@@ -347,6 +347,12 @@ void Agent::RefreshPresence() {
     AgentManager::Instance().PresenceMoved(*this);
 }
 
+// What turns is driven by its speeds, which would bring back its old velocity.
+void Agent::StartMoving() {
+    atRest = false;
+    if (TestAttributes(Attribute::rotatable | Attribute::presence)) RefreshPresence();
+}
+
 void Agent::BumpIntoOthers(Vector2 from) {
     const AgentHandle self = this;
     const Map& map = World::Current()->GetMap();

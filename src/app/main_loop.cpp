@@ -24,6 +24,7 @@ constexpr std::uint64_t millisecond = 1'000'000;
 
 std::atomic<std::uint32_t> wakeEvent = 0;
 std::atomic<int> endRequests = 0;
+bool isWorldAtRest = false;
 
 FramePacer::Display GetDisplay() {
     const DisplayEngine* const engine = DisplayEngine::Current();
@@ -79,9 +80,14 @@ void MainLoop::RequestEnd() {
     ++endRequests;
 }
 
+bool MainLoop::IsWorldAtRest() {
+    return isWorldAtRest;
+}
+
 void MainLoop::Run() {
     while (!appState.quit && !MustEnd())
         Round();
+    isWorldAtRest = false;
 }
 
 // Whoever logs out or presses Ctrl+C wants to find the world as it was. So the scripts of the game
@@ -116,9 +122,11 @@ void MainLoop::Round() {
 
     HandleEvents();
     UpdateDisplay();
+    isWorldAtRest = false;
     const bool ticked = RunTicks(elapsed);
     RunMusic(elapsed);
     if (RequestInterface::Instance().HandleIncoming()) answeredRequest = true;
+    isWorldAtRest = !appState.worldFailed;
     const bool isFrameForced =
         answeredRequest &&
         SDL_GetTicksNS() - lastPresent >= std::uint64_t(appState.tickLength) * millisecond;

@@ -20,6 +20,8 @@ public:
     static void Wake();
     // Ends the loop soon, and at once the second time. A signal handler may call it.
     static void RequestEnd();
+    // Whether there is a world and no script is in the middle of changing it.
+    static bool IsWorldAtRest();
 
 private:
     bool MustEnd();

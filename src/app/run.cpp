@@ -96,15 +96,28 @@ void SetUpWindow() {
     SDL_StartTextInput(window);
 }
 
-// For a game that has stopped halfway. Its world and its window are not in a state to be taken down
-// in order, so the system clears them away.
-[[noreturn]] void EndHalfway(int exitCode) {
+// For the next run, and for other programs.
+void LeaveInOrder() {
     RequestInterface::Instance().Stop();
     if (World* const world = World::Current()) world->FinishSave();
     Configurator::User().Write();
     Configurator::Machine().Write();
     std::cout.flush();
     FlightRecorder::EndLog();
+}
+
+// Players who log out want to find the world as it was, whether the system asks the game to end or
+// just takes the screen away.
+void EndWithoutScreen() {
+    DisplayEngine::Abandon();
+    if (MainLoop::IsWorldAtRest() && App::IsWorldToStay()) App::SaveWorld();
+    LeaveInOrder();
+}
+
+// For a game that has stopped halfway. Its world and its window are not in a state to be taken down
+// in order, so the system clears them away.
+[[noreturn]] void EndHalfway(int exitCode) {
+    LeaveInOrder();
     SDL_Quit();
     EndProcess(exitCode);
 }
@@ -127,7 +140,7 @@ int Play() {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return 1;
     }
-    SurviveWindowErrors();
+    SurviveWindowErrors(EndWithoutScreen);
     SDL_HideCursor();
     if (!App::Init()) EndHalfway(0);
     MainLoop loop;

@@ -133,12 +133,7 @@ void Camera::MoveToMetaRoom(const std::string& background, const Rect& metaRoom,
 
 void Camera::MoveToMetaRoom(const MetaRoom& metaRoom, int x, int y, bool centre) {
     if (metaRoom.background.empty()) return;
-    // The last row and column of a metaroom never show: its background may lack them.
-    const auto whole = [](float value) { return KeepInWorld(RoundToInt32(value)); };
-    const int left = whole(metaRoom.left), top = whole(metaRoom.top);
-    const Rect limits = {left, top, left + whole(metaRoom.width) - 1,
-                         top + whole(metaRoom.height) - 1};
-    MoveToMetaRoom(metaRoom.background, limits, x, y, centre);
+    MoveToMetaRoom(metaRoom.background, metaRoom.GetShownArea(), x, y, centre);
 }
 
 void Camera::ApplyWrapState() {

@@ -80,6 +80,10 @@ void DisplayEngine::Replace(std::unique_ptr<DisplayEngine> engine) {
     TextureOwner::instance = current = engine.release();
 }
 
+void DisplayEngine::Abandon() {
+    TextureOwner::instance = current = nullptr;
+}
+
 void DisplayEngine::LogRendererInfo(const std::string& remark) const {
     const auto inMiB = [](std::uint64_t bytes) { return std::to_string(bytes >> 20) + " MiB"; };
     const std::uint64_t capacity = GetVideoMemoryCapacity(), budget = GetVideoMemoryBudget();

@@ -57,6 +57,8 @@ public:
     static DisplayEngine* Current();
     // Ends the current engine, then makes this one (or none) current.
     static void Replace(std::unique_ptr<DisplayEngine> engine);
+    // Makes none current. The one that was has lost its screen, and can't even be ended.
+    static void Abandon();
 
     // --- Life ---
 

@@ -90,9 +90,7 @@ void ProgressIndicator::End() {
     const Map* const map = CameraWorld::Instance().viewedMap;
     const MetaRoom* const room = map ? map->GetMetaRoom(map->GetCurrentMetaRoom()) : nullptr;
     if (std::exchange(hidesWorld, false) && room) {
-        const Rect rect = {int(room->left), int(room->top), int(room->left + room->width),
-                           int(room->top + room->height)};
-        MainCamera::Instance().MoveToMetaRoom(room->background, rect, hiddenPosition.x,
-                                              hiddenPosition.y, false);
+        MainCamera::Instance().MoveToMetaRoom(room->background, room->GetShownArea(),
+                                              hiddenPosition.x, hiddenPosition.y, false);
     }
 }

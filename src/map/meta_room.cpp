@@ -1,5 +1,6 @@
 #include "map/meta_room.h"
 
+#include "foundation/numbers.h"
 #include "foundation/record.h"
 
 template <class Record>
@@ -26,3 +27,9 @@ void MetaRoom::Describe(Record& r) {
     }
 }
 PERSISTENT_RECORD(MetaRoom)
+
+Rect MetaRoom::GetShownArea() const {
+    const auto whole = [](float value) { return KeepInWorld(RoundToInt32(value)); };
+    const int x = whole(left), y = whole(top);
+    return {x, y, x + whole(width) - 1, y + whole(height) - 1};
+}

@@ -7,6 +7,7 @@
 
 #include "foundation/geometry.h"
 #include "foundation/record.h"
+#include "foundation/rect.h"
 
 // A part of the world that a camera shows at a time: a rectangle with a background and rooms. The
 // map keeps its place, its rooms and whether it wraps; the rest is for whoever shows it.
@@ -30,6 +31,9 @@ public:
         return point.x >= left && point.y >= top && point.x < left + width &&
                point.y < top + height;
     }
+
+    // What cameras show. The last row and column never do: the background may lack them.
+    Rect GetShownArea() const;
 
     PERSISTENT_MEMBERS(MetaRoom)
 };

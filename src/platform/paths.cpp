@@ -13,6 +13,8 @@
 #include <system_error>
 #include <unordered_map>
 
+#include "platform/system_text.h"
+
 namespace {
 
 unsigned char Upper(char c) {
@@ -191,6 +193,18 @@ const Listing* PathCache::Read(const std::string& folder, const struct stat& sta
     return &listings.insert_or_assign(folder, std::move(listing)).first->second;
 }
 
+const FolderEntry* FindEntry(const Listing& listing, const std::string& name) {
+    auto entry = std::lower_bound(listing.entries.begin(), listing.entries.end(), name,
+                                  [](const FolderEntry& a, const std::string& b) {
+                                      return CompareIgnoringCase(a.name, b) < 0;
+                                  });
+    const FolderEntry* match = nullptr;
+    for (; entry != listing.entries.end() && CompareIgnoringCase(entry->name, name) == 0; ++entry) {
+        if (!match || entry->name == name) match = &*entry;
+    }
+    return match;
+}
+
 // None when the folder itself is gone.
 std::optional<Found> PathCache::FindIn(const std::string& folder, const std::string& name) {
     struct stat status;
@@ -208,15 +222,10 @@ std::optional<Found> PathCache::FindIn(const std::string& folder, const std::str
         listing = Read(folder, status);
         if (!listing) return Found{path, false, false};
     }
-    auto entry = std::lower_bound(listing->entries.begin(), listing->entries.end(), name,
-                                  [](const FolderEntry& a, const std::string& b) {
-                                      return CompareIgnoringCase(a.name, b) < 0;
-                                  });
-    const FolderEntry* match = nullptr;
-    for (; entry != listing->entries.end() && CompareIgnoringCase(entry->name, name) == 0;
-         ++entry) {
-        if (!match || entry->name == name) match = &*entry;
-    }
+    const FolderEntry* match = FindEntry(*listing, name);
+    // Other programs name files in UTF-8.
+    if (!match && std::ranges::any_of(name, [](char c) { return static_cast<signed char>(c) < 0; }))
+        match = FindEntry(*listing, ToUtf8(name));
     if (!match) return Found{folder + name, false, false};
     return Found{folder + match->name, true, match->isFolder};
 }

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <functional>
 
+#include "agents/agent.h"
 #include "foundation/archive.h"
 #include "foundation/numbers.h"
 
@@ -76,7 +77,7 @@ bool VEXOVar::PrepareNumber(float value) {
         return true;
     }
     *bound->velocity = value;
-    *bound->atRest = false;
+    bound->agent->StartMoving();
     return false;
 }
 

@@ -14,10 +14,10 @@
 
 class VivarionsArchive;
 
-// The velocity of an agent, as VELX and VELY show it to scripts: storing wakes its physics.
+// The velocity of an agent, as VELX and VELY show it to scripts: storing sets the agent in motion.
 struct VelocityBinding {
+    Agent* agent;
     float* velocity;
-    bool* atRest;
 };
 
 // The one value type of the script language. It owns its text or list and holds a counted

@@ -42,15 +42,11 @@ bool World::SetMetaRoom(int id, int transition, int x, int y, bool centre) {
     map->SetCurrentMetaRoom(id);
     if (!room->background.empty()) {
         if (x < 0 || y < 0) {
-            x = int(room->cameraPosition.x);
-            y = int(room->cameraPosition.y);
+            x = ToInt32(room->cameraPosition.x);
+            y = ToInt32(room->cameraPosition.y);
         }
-        const auto whole = [](float value) { return KeepInWorld(RoundToInt32(value)); };
-        const int leftEdge = whole(room->left), top = whole(room->top);
-        camera.MoveToMetaRoomWithTransition(
-            room->background,
-            {leftEdge, top, leftEdge + whole(room->width) - 1, top + whole(room->height) - 1}, x, y,
-            transition, centre);
+        camera.MoveToMetaRoomWithTransition(room->background, room->GetShownArea(), x, y,
+                                            transition, centre);
     }
     UpdateMusic(true);
     if (id != previous) {

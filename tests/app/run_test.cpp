@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <csignal>
+#include <cstdlib>
+#include <thread>
 
+#include "display/display_fixture.h"
 #include "platform/named_objects.h"
 #include "support/game_with_room.h"
 
@@ -66,6 +70,22 @@ TEST(Program, ShowsTheScreenSaverThatMovesTheMouseItself) {
         "9\nquit\nendm\n");
     EXPECT_EQ(0, game.End(0));
     EXPECT_EQ(0, game.RunToEnd({"/s"}));
+}
+
+// Who logs out often loses the screen before the game is asked to end.
+TEST(GPUProgram, SavesTheWorldWhenTheScreenGoes) {
+    if (!HasGraphicsCard()) GTEST_SKIP() << "needs a window on a real or virtual screen";
+    RunningGame game;
+    game.videoDriver = "x11";
+    game.Write("Bootstrap/000 Switcher/start.vxs", "load \"Home\"");
+    game.Start();
+    for (int i = 0; i < 3000 && game.Ask("outs wnam") != "Home\n"; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    const std::string archive = "My Worlds/Home/SpaceAndAllThatIsOutThere";
+    EXPECT_FALSE(game.Has(archive));
+    EXPECT_EQ(0, std::system(("xdotool search --name '" + game.name + "' windowkill").c_str()));
+    EXPECT_EQ(1, game.End(0));
+    EXPECT_TRUE(game.Has(archive)) << game.GetOutput();
 }
 
 // What a request does wrong is told to who made it, and nowhere else.

@@ -212,7 +212,7 @@ TEST_F(DisplayTest, ShowsProgressWhileNothingElseIsDrawn) {
 
 TEST_F(DisplayTest, OutlivesARefusalOfTheWindowSystem) {
     if (!HasGraphicsCard()) GTEST_SKIP() << "needs a window on a real or virtual screen";
-    SurviveWindowErrors();
+    SurviveWindowErrors([] {});
     void* const display = SDL_GetPointerProperty(SDL_GetWindowProperties(Engine().GetWindow()),
                                                  SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr);
     void* const library = dlopen("libX11.so.6", RTLD_NOW | RTLD_NOLOAD);

@@ -10,17 +10,17 @@ namespace {
 
 TEST(Paths, FindsFilesInAnyLetterCaseAndWithEitherSeparator) {
     const TemporaryFolder folder;
-    folder.Write("Images/Sub Folder/Norn.S16", "x");
-    const std::string wanted = folder.Path("Images/Sub Folder/Norn.S16");
-    for (const char* name : {"Images/Sub Folder/Norn.S16", "images\\sub folder\\norn.s16",
-                             "IMAGES//.\\SUB FOLDER/nORN.s16", "images/x/../sub folder/norn.s16"}) {
+    folder.Write("Images/Sub Folder/Ball.S16", "x");
+    const std::string wanted = folder.Path("Images/Sub Folder/Ball.S16");
+    for (const char* name : {"Images/Sub Folder/Ball.S16", "images\\sub folder\\ball.s16",
+                             "IMAGES//.\\SUB FOLDER/bALL.s16", "images/x/../sub folder/ball.s16"}) {
         EXPECT_EQ(ResolvePath(folder.Path(name)), wanted) << name;
         EXPECT_TRUE(FileExists(folder.Path(name))) << name;
         EXPECT_FALSE(FolderExists(folder.Path(name))) << name;
     }
     EXPECT_EQ(ResolvePath(folder.Path("images/new.s16")), folder.Path("Images/new.s16"));
     EXPECT_FALSE(PathExists(folder.Path("images/new.s16")));
-    EXPECT_FALSE(PathExists(folder.Path("nowhere/norn.s16")));
+    EXPECT_FALSE(PathExists(folder.Path("nowhere/ball.s16")));
     EXPECT_FALSE(PathExists(""));
 }
 
@@ -34,6 +34,17 @@ TEST(Paths, PrefersTheExactSpelling) {
         EXPECT_EQ(ResolvePath(folder.Path("a/file")), folder.Path("a/file"));
         EXPECT_EQ(ResolvePath(folder.Path("a/fiLe")), folder.Path("a/FILE"));
     }
+}
+
+// Scripts have a byte for each letter, and other programs unpack the files that belong to them.
+TEST(Paths, FindsNamesWithAccents) {
+    const TemporaryFolder folder;
+    folder.Write("Größe/Käfer.s16", "x");
+    folder.Write("Gr\xf6\xdf", "x");
+    EXPECT_EQ(ResolvePath(folder.Path("gr\xf6\xdf\x65/K\xe4\x66\x65r.S16")),
+              folder.Path("Größe/Käfer.s16"));
+    EXPECT_EQ(ResolvePath(folder.Path("Gr\xf6\xdf")), folder.Path("Gr\xf6\xdf"));
+    EXPECT_FALSE(PathExists(folder.Path("K\xe4\x66\x65r.s16")));
 }
 
 // What was looked up before must not hide what has changed since, however soon.

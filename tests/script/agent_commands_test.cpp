@@ -4,6 +4,7 @@
 
 #include "agents/agent_copy.h"
 #include "display/entity_image.h"
+#include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "foundation/random.h"
 #include "images/tint_manager.h"
@@ -40,6 +41,7 @@ TEST_F(AgentCommandTest, TakeAnyNumbers) {
          "00"},
         {ball + "attr 1024 rotn 1000000.0 -2147483648.0 spin 0.4", ""},
         {"outv addm 2147483000 100 600 600 \"\" meta 1 -1 -1 0", "1"},
+        {"outv addm 2147483647 100 600 600 \"x\" meta 2 -1 -1 0", "2"},
         {"outs limb 0 -2147483648 1 1 1", ""},
     });
     Tick();
@@ -181,6 +183,49 @@ TEST_F(AgentCommandTest, TurnAgents) {
     CheckScripts({{ball + "attr 1024 rotn 3 4 spin 0.25 fvel 10", ""}});
     Tick();
     CheckScripts({{"targ pcls ncls null 2 7 1 2 7 1 outv posl outv base", "110.0000003"}});
+}
+
+// Those that turn or bump have speeds of their own, which follow a new velocity.
+TEST_F(AgentCommandTest, AllAgentsTakeAVelocity) {
+    const struct {
+        const char* script;
+        float way;
+    } rows[] = {
+        {"attr 2048 velo 5 0", 10},
+        {"velo 5 0 attr 1024", 10},
+        {"attr 3072 velo 5 0 setv velx -4", -8},
+        {"attr 2048 velo 5 0 spin 0.25 fvel 7", 14},
+        {"fvel 3 attr 1024 spin 0.5 fvel 0 svel -6", -12},
+    };
+    for (const auto& row : rows) {
+        CheckScripts({{ball + row.script, ""}});
+        Tick(2);
+        const AgentHandle agent = FindBalls()[0];
+        EXPECT_NEAR(100 + row.way, agent.GetAgentReference().GetPosition().x, 1e-3) << row.script;
+        AgentManager::Instance().KillAgent(agent);
+    }
+}
+
+TEST_F(AgentCommandTest, TheHandThrowsWhatDoesNotDriveItself) {
+    PointerAgent& hand = PointerAgentHandle.GetPointerAgentReference();
+    inputEventQueue.SetMousePosition({});
+    for (int tick = 0; tick < 3; ++tick)  // it has been there for a while
+        inputEventQueue.EndTick();
+    for (const auto& [script, speed] :
+         {std::pair{"attr 2114", 10.0f}, {"attr 1090 spin 0.25 fvel 3", 3.0f}}) {
+        CheckScripts({{ball + script, ""}});
+        const AgentHandle toy = FindBalls()[0];
+        hand.followsMouse = false;
+        hand.MoveTo({300, 200});
+        hand.PickUp(toy);
+        Tick();
+        inputEventQueue.SetMousePosition({30, 0});
+        hand.Drop(toy);
+        inputEventQueue.SetMousePosition({});
+        Tick();
+        EXPECT_NEAR(speed, toy.GetAgentReference().velocity.x, 1e-3) << script;
+        AgentManager::Instance().KillAgent(toy);
+    }
 }
 
 TEST_F(AgentCommandTest, SetAttributes) {

@@ -93,13 +93,14 @@ TEST(VEXOVar, CopiesWhatItHolds) {
 
 // A velocity stays bound to its agent, however something is stored in it.
 TEST(VEXOVar, KeepsVelocitiesBound) {
-    float velocity = 1;
-    bool atRest = true;
-    const VelocityBinding binding{&velocity, &atRest};
-    VEXOVar variable(&binding);
+    const AgentHandle handle(new Agent);
+    Agent& agent = handle.GetAgentReference();
+    agent.atRest = true;
+    const float& velocity = agent.velocity.x;
+    VEXOVar& variable = agent.velocityX;
     variable = VEXOVar(2.6f);
     EXPECT_EQ(velocity, 2.6f);
-    EXPECT_FALSE(atRest);
+    EXPECT_FALSE(agent.atRest);
     EXPECT_EQ(variable.GetInteger(), 3);
     const VEXOVar other(5);
     variable = other;
@@ -107,6 +108,7 @@ TEST(VEXOVar, KeepsVelocitiesBound) {
     EXPECT_EQ(velocity, 6);
     EXPECT_THROW(variable = VEXOVar("text"), VEXOVar::TypeErr);
     EXPECT_EQ(velocity, 6);
+    agent.Trash();
 }
 
 TEST(VEXOVar, HasAnOrderForScriptsAndOneForKeys) {

@@ -51,7 +51,7 @@ int RunningGame::Launch(const std::vector<std::string>& words, const std::string
     setenv("XDG_CONFIG_HOME", Path("settings").c_str(), 1);
     setenv("K7Q_CONSOLE", "1", 1);
     setenv("K7Q_DIALOGS", "0", 1);
-    setenv("SDL_VIDEO_DRIVER", "dummy", 1);
+    setenv("SDL_VIDEO_DRIVER", videoDriver.c_str(), 1);
     setenv("SDL_AUDIO_DRIVER", "dummy", 1);
     const int in = open(Path("input.txt").c_str(), O_RDONLY);
     const int out = open(Path(output).c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);

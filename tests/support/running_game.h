@@ -26,6 +26,7 @@ public:
     std::string GetOutput() const { return Read("output.txt"); }
 
     std::string name;
+    std::string videoDriver = "dummy";
 
 private:
     int Launch(const std::vector<std::string>& words, const std::string& input,

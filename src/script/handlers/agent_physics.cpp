@@ -38,7 +38,7 @@ void AgentHandlers::Command_VELO(VEXOMachine& machine) {
     const Vector2 velocity = FetchPoint(machine);
     Agent& agent = *target;
     agent.velocity = velocity;
-    agent.atRest = false;
+    agent.StartMoving();
 }
 
 HELP(AgentHandlers, Command_ACCG) =

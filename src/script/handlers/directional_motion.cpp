@@ -17,7 +17,9 @@ Agent::Motion& TargMotion(VEXOMachine& machine) {
 void SetSpeed(VEXOMachine& machine, float Agent::Motion::*speed) {
     const Target target(machine);
     const float value = machine.FetchFloat();
-    (*target).motion.*speed = value;
+    Agent& agent = *target;
+    agent.motion.*speed = value;
+    agent.atRest = false;
 }
 
 void SetDamping(VEXOMachine& machine, float Agent::Motion::*damping) {

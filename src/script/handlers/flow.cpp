@@ -139,8 +139,8 @@ void GeneralHandlers::Command_ETCH(VEXOMachine& machine) {
 }
 
 HELP(GeneralHandlers, Command_NEXT) =
-    "Closes an enumeration loop begun with @#ENUM@, @#ESEE@, @#ETCH@ or @#EPAS@, or a @#ELST@ "
-    "list loop.  After an agent enumeration, TARG is set to @#OWNR@.";
+    "Closes an enumeration loop begun with @#ENUM@, @#ESEE@, @#ETCH@, @#EPAS@ or @#ECON@, or a "
+    "@#ELST@ list loop.  After an agent enumeration, TARG is set to @#OWNR@.";
 void GeneralHandlers::Command_NEXT(VEXOMachine& machine) {
     machine.NextEnumerated();
 }
