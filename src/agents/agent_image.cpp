@@ -167,21 +167,10 @@ void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::in
     EntityImage* shown = GetPartImage(part);
     if (!shown || file.GetLocation() == shown->GetGalleryName()) return;
     const std::int32_t pose = shown->GetPose();
-    const bool wasShown = shown->IsInMainCamera();
-    if (wasShown) shown->HideFromMainCamera();
-    const auto showAgain = [&] {
-        if (wasShown) shown->ShowInMainCamera(true);
-    };
-    bool changed = false;
-    try {
-        changed = shown->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0);
-        if (changed) shown->SetPose(pose);
-    } catch (...) {
-        showAgain();
-        throw;
-    }
-    showAgain();
-    if (!changed) return;
+    if (!shown->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0)) return;
+    shown->SetPose(pose);
+    // Like a new picture, it lies in front of those that share its plane.
+    shown->SetPlane(shown->GetPlane());
     if (shown == GetMainImage()) {
         TakeImageSize();
         ResizeImageTables();

@@ -17,6 +17,18 @@
 #include "world/world.h"
 #include "world/world_message.h"
 
+namespace {
+
+// A variable of the world, which the reference lists among those of the engine: both count.
+bool IsMouseDecoupled() {
+    constexpr const char* name = "engine_decouple_mouse";
+    if (World::Current()->GetGameVar(name).GetInteger() != 0) return true;
+    const auto ofEngine = engineVariables.find(name);
+    return ofEngine != engineVariables.end() && ofEngine->second.GetInteger() != 0;
+}
+
+}  // namespace
+
 PointerAgent& AgentHandle::GetPointerAgentReference() const {
     return static_cast<PointerAgent&>(Require(pointerAgentBit, 7, "pointer agent"));
 }
@@ -184,7 +196,7 @@ void PointerAgent::Update() {
         held.velocity = velocity;
         held.atRest = false;
     }
-    followsMouse = World::Current()->GetGameVar("engine_decouple_mouse").GetInteger() == 0;
+    followsMouse = !IsMouseDecoupled();
     SimpleAgent::Update();
     if (garbaged) return;
     if (IsHeld()) {

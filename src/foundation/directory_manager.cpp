@@ -146,7 +146,11 @@ bool ReadKind(Directories& directories, std::int32_t index) {
                     return false;
                 }
                 path = directories.places[DirectoryKind::Main][0].install + kind.defaultFolder;
-                CreateFolder(path);
+                // A game that can't be written may lack what it doesn't need.
+                if (!CreateFolder(path) && isSplit && kind.split == Split::Twin) {
+                    path = directories.userDataRoot + kind.defaultFolder;
+                    CreateFolder(path);
+                }
             }
         }
         path = WithSeparator(path);

@@ -80,7 +80,7 @@ std::string FindSoundFont() {
     for (const std::string folder : {"/usr/share/sounds/sf2/", "/usr/share/soundfonts/"}) {
         std::vector<FolderEntry> fonts;
         ListFolder(folder, "*.sf2", fonts);
-        if (!fonts.empty()) return folder + fonts.front().name;
+        if (!fonts.empty()) return ResolvePath(folder + fonts.front().name);
     }
     return {};
 }

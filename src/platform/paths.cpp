@@ -29,6 +29,17 @@ int CompareIgnoringCase(std::string_view a, std::string_view b) {
     return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
+bool IsAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return static_cast<signed char>(c) >= 0; });
+}
+
+// What scripts call a file. One with letters that the engine lacks keeps the name of the disk.
+std::string FromDisk(const std::string& name) {
+    if (IsAscii(name)) return name;
+    std::string converted = FromUtf8(name);
+    return ToUtf8(converted) == name ? converted : name;
+}
+
 // Turns "\" into "/", and takes out "." and every ".." that has a folder before it. The result has
 // no separator at its end, but for the root folder.
 std::string Normalise(std::string_view name) {
@@ -223,10 +234,8 @@ std::optional<Found> PathCache::FindIn(const std::string& folder, const std::str
         if (!listing) return Found{path, false, false};
     }
     const FolderEntry* match = FindEntry(*listing, name);
-    // Other programs name files in UTF-8.
-    if (!match && std::ranges::any_of(name, [](char c) { return static_cast<signed char>(c) < 0; }))
-        match = FindEntry(*listing, ToUtf8(name));
-    if (!match) return Found{folder + name, false, false};
+    if (!match && !IsAscii(name)) match = FindEntry(*listing, ToUtf8(name));
+    if (!match) return Found{folder + ToUtf8(name), false, false};
     return Found{folder + match->name, true, match->isFolder};
 }
 
@@ -251,7 +260,7 @@ Found PathCache::FindLocked(const std::string& path) {
         folders[asked] = parent.path;
         if (auto found = FindIn(parent.path, name)) return *found;
     }
-    return {parent.path + name, false, false};
+    return {parent.path + ToUtf8(name), false, false};
 }
 
 Found PathCache::Find(const std::string& path) {
@@ -325,6 +334,7 @@ bool ListFolder(std::string_view folder, std::string_view pattern,
     auto all = Cache().List(folder.empty() ? "." : Normalise(folder));
     if (!all) return false;
     for (FolderEntry& entry : *all) {
+        entry.name = FromDisk(entry.name);
         if (MatchesPattern(entry.name, pattern)) entries.push_back(std::move(entry));
     }
     return true;

@@ -7,9 +7,9 @@
 #include <vector>
 
 // Files by the names that game content gives them: in any letter case, with "\" or "/" between
-// folders. Every name on its way to the operating system passes through here. A folder's listing
-// is kept and checked by the folder's time stamp, so a repeated look-up costs one system call.
-// All of this may be called from any thread.
+// folders, and a byte for each letter with an accent. Every name on its way to the operating system
+// passes through here. A folder's listing is kept and checked by the folder's time stamp, so a
+// repeated look-up costs one system call. All of this may be called from any thread.
 
 // The name as the system knows it. What doesn't exist yet keeps its spelling, inside the folder
 // that does. A separator at the end stays.

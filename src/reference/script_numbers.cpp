@@ -175,7 +175,8 @@ const DocTable& ScriptNumbersTable() {
              "is the user's id."},
             {"150", "Creature Navigation Callback Valid It",
              "Runs when a creature approaches something that is there.  _P1_ and _P2_ are its x "
-             "and y position."},
+             "and y position.  This script and those up to 160 are for creatures without a body, "
+             "made with NEW: CRAG; others walk and grow by themselves."},
             {"151", "Creature Navigation Callback Outside Room System",
              "Runs when a creature approaches something by its smell and is outside all rooms, "
              "where there are no smells to follow."},

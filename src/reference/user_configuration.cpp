@@ -153,7 +153,7 @@ const DocTable& UserConfigurationTable() {
             {"ScreenTransitionTime", "Integer", "150",
              "How many milliseconds one half of such an effect takes.  Flip and fade have two "
              "halves."},
-            {"DisableSound", "Integer", "0", "Any value but 0 turns off all sound."},
+            {"DisableSound", "Integer", "0", "1 turns off all sound."},
             {"InitialVolume", "Integer", "100",
              "How loud the game begins, in percent: 50 is half of the full volume."},
             {"MusicMoodTracking", "Integer", "7",

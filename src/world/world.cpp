@@ -138,9 +138,9 @@ void World::ReadEngineGameVars() {
 }
 
 void World::SetSelectedCreature(const AgentHandle& creature) {
-    selectedCreature = creature;
+    const AgentHandle previous = std::exchange(selectedCreature, creature);
     AgentManager::Instance().QueueGlobalEvent(ScriptEvent::selectedCreatureChanged, VEXOVar(),
-                                              VEXOVar(selectedCreature), VEXOVar());
+                                              VEXOVar(selectedCreature), VEXOVar(previous));
 }
 
 TintManager& World::GetTint(std::int32_t number) {

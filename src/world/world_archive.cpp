@@ -48,11 +48,17 @@ void SkipOldTimeStamps(VivarionsArchive& archive) {
     archive.ReadBytes(stamps, sizeof stamps);
 }
 
-// Ends the indicator and the mark of a read, however the read ends.
+// Ends the indicator and the mark of a read, however the read ends. Agents that were doomed when
+// the world was saved die as soon as all agents are there, and the rest of the archive may refer to
+// them.
 class ReadingScope {
 public:
-    explicit ReadingScope(bool& mark) : reading(mark) { reading = true; }
+    explicit ReadingScope(bool& mark) : reading(mark) {
+        reading = true;
+        AgentHandle::KeepDeadAgents();
+    }
     ~ReadingScope() {
+        AgentHandle::FreeDeadAgents();
         reading = false;
         ProgressIndicator::End();
     }

@@ -107,7 +107,10 @@ TEST_F(SimpleAgentTest, ACopyOfItsImagesGoesOnWithTheAnimation) {
 TEST_F(SimpleAgentTest, ChangesItsGallery) {
     SimpleAgent& agent = Add(6, 0);
     agent.SetPose(1, 0);
+    MainCamera::Instance().TrackAgent(&agent, 75, 75, Camera::TrackStyle::Hard, 0);
     agent.ChangeGallery(AgentManager::MakeSpriteFilePath("small"), 0, 0);
+    EXPECT_EQ(AgentHandle(&agent), MainCamera::Instance().GetTrackedAgent());
+    MainCamera::Instance().StopTracking();
     EXPECT_EQ(1, agent.GetPose(0));
     EXPECT_EQ(2u, agent.handlePoints.size());
     std::string name;

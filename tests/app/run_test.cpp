@@ -81,6 +81,9 @@ TEST(GPUProgram, SavesTheWorldWhenTheScreenGoes) {
     game.Start();
     for (int i = 0; i < 3000 && game.Ask("outs wnam") != "Home\n"; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    // A new window is laid out within a tick, when the world can't be saved.
+    for (int i = 0; i < 3000 && game.Ask("doif wtik gt 20 outv 1 endi") != "1\n"; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     const std::string archive = "My Worlds/Home/SpaceAndAllThatIsOutThere";
     EXPECT_FALSE(game.Has(archive));
     EXPECT_EQ(0, std::system(("xdotool search --name '" + game.name + "' windowkill").c_str()));

@@ -1,6 +1,7 @@
 #include "creature/creature_test.h"
 
 #include "agents/agent_copy.h"
+#include "script/install_script.h"
 
 namespace {
 
@@ -16,6 +17,27 @@ TEST_F(CreatureTest, IsWhatItsGenomeSays) {
     const CreatureHistory& history = world.GetHistories().GetCreatureHistory("first");
     EXPECT_EQ(history.gender, 1);
     EXPECT_EQ(history.variant, 1);
+}
+
+TEST_F(CreatureTest, AllAreToldWhoIsSelectedAndWhoWas) {
+    InstallScript(
+        {2, 7, 1, 120},
+        "inst sets va00 \"\" doif _p1_ <> null targ _p1_ adds va00 gtos 0 endi adds va00 \"<\" "
+        "doif _p2_ <> null targ _p2_ adds va00 gtos 0 endi targ ownr sets name \"told\" va00");
+    Creature& anna = Hatch("anna");
+    Creature& bert = Hatch("bert");
+    CheckScripts({{ball + "seta game \"listener\" targ", ""}});
+    const auto select = [&](const std::string& who) {
+        CheckScripts({{"mirl " + who, ""}});
+        Tick(2);
+        return RunRequest("execute\ntarg game \"listener\" outs name \"told\"").text;
+    };
+    const auto name = [](const Creature& creature) {
+        return "agnt " + std::to_string(creature.GetUniqueId());
+    };
+    EXPECT_EQ("anna<", select(name(anna)));
+    EXPECT_EQ("bert<anna", select(name(bert)));
+    EXPECT_EQ("<bert", select("null"));
 }
 
 // What can't be hatched stays in its egg.

@@ -55,6 +55,12 @@ TEST(DirectoryManager, KeepsThePlayersDataApart) {
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Bootstrap, 0, true), "./Bootstrap/");
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Users, 0, true), root + "Users/");
+
+        // As in an installation that lacks the folder and can't be written.
+        std::filesystem::remove(game.Path("Shaders"));
+        game.Write("Shaders", "");
+        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Shaders, 0, false), root + "Shaders/");
     }
     setenv("HOME", before.c_str(), 1);
 }

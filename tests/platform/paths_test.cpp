@@ -8,6 +8,15 @@
 
 namespace {
 
+std::string ListNames(const std::string& folder, const char* pattern) {
+    std::vector<FolderEntry> entries;
+    if (!ListFolder(folder, pattern, entries)) return "none";
+    std::string names;
+    for (const FolderEntry& entry : entries)
+        names += entry.name + (entry.isFolder ? "/ " : " ");
+    return names;
+}
+
 TEST(Paths, FindsFilesInAnyLetterCaseAndWithEitherSeparator) {
     const TemporaryFolder folder;
     folder.Write("Images/Sub Folder/Ball.S16", "x");
@@ -36,15 +45,18 @@ TEST(Paths, PrefersTheExactSpelling) {
     }
 }
 
-// Scripts have a byte for each letter, and other programs unpack the files that belong to them.
-TEST(Paths, FindsNamesWithAccents) {
+// Scripts have a byte for each letter. On the disk other programs have to read the names as well.
+TEST(Paths, HaveAccentsAsTheSystemDoes) {
     const TemporaryFolder folder;
-    folder.Write("Größe/Käfer.s16", "x");
-    folder.Write("Gr\xf6\xdf", "x");
-    EXPECT_EQ(ResolvePath(folder.Path("gr\xf6\xdf\x65/K\xe4\x66\x65r.S16")),
-              folder.Path("Größe/Käfer.s16"));
-    EXPECT_EQ(ResolvePath(folder.Path("Gr\xf6\xdf")), folder.Path("Gr\xf6\xdf"));
-    EXPECT_FALSE(PathExists(folder.Path("K\xe4\x66\x65r.s16")));
+    folder.Write("K\xc3\xa4se/\xc3\x96l \xe2\x82\xac.s16", "x");
+    folder.Write("\xfc", "named by an older engine");
+    EXPECT_TRUE(FileExists(folder.Path("k\xe4se/\xd6L \xe2\x82\xac.S16")));
+    EXPECT_TRUE(FileExists(folder.Path("\xfc")));
+    EXPECT_FALSE(FileExists(folder.Path("\xfc\xfc")));
+    EXPECT_TRUE(CreateFolder(folder.Path("N\xe4he/\xfc")));
+    EXPECT_TRUE(std::filesystem::exists(folder.Path("N\xc3\xa4he/\xc3\xbc")));
+    EXPECT_EQ(ListNames(folder.Path(""), "*"), "K\xe4se/ N\xe4he/ \xfc ");
+    EXPECT_EQ(ListNames(folder.Path("k\xe4se"), "*"), "\xc3\x96l \xe2\x82\xac.s16 ");
 }
 
 // What was looked up before must not hide what has changed since, however soon.
@@ -83,13 +95,8 @@ TEST(Paths, ListsByUpperCasedName) {
     for (const char* name : {"b.vxs", "A.VXS", "_x.vxs", "Z.vxs", "c.txt"})
         folder.Write(name, "");
     folder.Write("D.vxs/inner", "");
-    std::vector<FolderEntry> entries;
-    ASSERT_TRUE(ListFolder(folder.Path(), "*.vxs", entries));
-    std::string names;
-    for (const FolderEntry& entry : entries)
-        names += entry.name + (entry.isFolder ? "/ " : " ");
-    EXPECT_EQ(names, "A.VXS b.vxs D.vxs/ Z.vxs _x.vxs ");
-    EXPECT_FALSE(ListFolder(folder.Path("missing"), "*", entries));
+    EXPECT_EQ(ListNames(folder.Path(), "*.vxs"), "A.VXS b.vxs D.vxs/ Z.vxs _x.vxs ");
+    EXPECT_EQ(ListNames(folder.Path("missing"), "*"), "none");
 }
 
 TEST(Paths, MatchesPatterns) {

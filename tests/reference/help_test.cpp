@@ -1,5 +1,10 @@
 #include "reference/help_text.h"
 
+#include <algorithm>
+#include <iterator>
+#include <set>
+#include <sstream>
+
 #include <gtest/gtest.h>
 
 #include "reference/html_page.h"
@@ -51,4 +56,25 @@ TEST(HtmlPage, ExpandsLinksFromLeftToRight) {
         ExpandLinks(text);
         EXPECT_EQ(row.expected, text);
     }
+}
+
+TEST(HtmlPage, LinksLeadSomewhere) {
+    std::ostringstream stream;
+    WriteHTMLDocumentation(stream, true);
+    const std::string page = stream.str();
+    const auto findAll = [&](const std::string& start) {
+        std::set<std::string> names;
+        for (std::size_t at = page.find(start); at != std::string::npos;
+             at = page.find(start, at)) {
+            at += start.size();
+            names.insert(page.substr(at, page.find('"', at) - at));
+        }
+        return names;
+    };
+    const std::set<std::string> links = findAll("<a href=\"#");
+    const std::set<std::string> anchors = findAll("<a name=\"");
+    std::vector<std::string> dead;
+    std::ranges::set_difference(links, anchors, std::back_inserter(dead));
+    // These keep the names by which they are known.
+    EXPECT_EQ((std::vector<std::string>{"MusicMoodTracking", "PASS", "STIM", "UserShaders"}), dead);
 }

@@ -42,7 +42,7 @@ TEST_F(AgentCommandTest, TakeAnyNumbers) {
         {ball + "attr 1024 rotn 1000000.0 -2147483648.0 spin 0.4", ""},
         {"outv addm 2147483000 100 600 600 \"\" meta 1 -1 -1 0", "1"},
         {"outv addm 2147483647 100 600 600 \"x\" meta 2 -1 -1 0", "2"},
-        {"outs limb 0 -2147483648 1 1 1", ""},
+        {"doif limb 0 -2147483648 1 1 1 = limb 0 0 1 1 1 outs \"same\" endi", "same"},
     });
     Tick();
 }
@@ -467,6 +467,14 @@ TEST_F(AgentCommandTest, AskThePointer) {
     });
     PointerAgent& pointer = PointerAgentHandle.GetPointerAgentReference();
     EXPECT_EQ(1, pointer.buttonMapping);
+    for (const std::string variable : {"game", "zida"}) {
+        CheckScripts({{"setv " + variable + " \"engine_decouple_mouse\" 1", ""}});
+        pointer.Update();
+        EXPECT_FALSE(pointer.followsMouse) << variable;
+        CheckScripts({{"setv " + variable + " \"engine_decouple_mouse\" 0", ""}});
+        pointer.Update();
+        EXPECT_TRUE(pointer.followsMouse) << variable;
+    }
     pointer.followsMouse = false;
     pointer.MoveTo({105, 105});
     CheckScripts({{"targ hots outv ov00 targ hotr outv ov00", "12"}});

@@ -138,3 +138,22 @@ TEST(WorldArchive, LeavesOutMessagesOfTheDead) {
     here.Tick(3);
     EXPECT_EQ(1, Variable(found[0], 0));
 }
+
+// A script may end its agent in the same moment in which the world is saved.
+TEST(WorldArchive, RefersToTheDoomed) {
+    const GameFolder game;
+    AgentWorld here;
+    const AgentHandle doomed = here.Add({2, 1, 1});
+    doomed.GetAgentReference().markedForDeath = true;
+    here.world.shaderEffects.push_back({doomed, {}});
+    std::ostringstream out;
+    VivarionsArchive writer(out, VivarionsArchive::currentVersion);
+    ASSERT_TRUE(here.world.Write(writer));
+    writer.Finish();
+    here.world.SetName("Startup");
+    std::istringstream in(out.str());
+    VivarionsArchive reader(in);
+    ASSERT_TRUE(here.world.Read(reader, -1));
+    ASSERT_EQ(1u, here.world.shaderEffects.size());
+    EXPECT_FALSE(here.world.shaderEffects[0].owner.IsLive());
+}

@@ -6,8 +6,8 @@
 #include "script/handlers/handlers.h"
 
 HELP(AgentHandlers, Command_SHOW) =
-    "Shows @#TARG@ on the cameras (1), or hides it (0).  A hidden agent goes on as before; only "
-    "its picture is gone.";
+    "Shows @#TARG@ on the cameras (1), or hides it (0).  Only its picture is gone then: creatures "
+    "still see the agent, and the hand can click it and pick it up.";
 void AgentHandlers::Command_SHOW(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t visibility = machine.FetchInteger();
@@ -145,7 +145,7 @@ void AgentHandlers::Command_BLCK(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_TINT) =
     "Returns one value of the tint of @#TARG@, or of its current @#PART@: 1 red, 2 green, 3 blue, "
     "4 rotation, 5 swap.  128 leaves the picture as it is.  -1 if it has no tint.  The @#TINT@ "
-    "command sets them.";
+    "command sets them; those of a creature come from its genes.";
 std::int32_t AgentHandlers::IntegerRV_TINT(VEXOMachine& machine) {
     const std::int32_t attribute = machine.FetchInteger();
     TintParams tint;

@@ -54,18 +54,12 @@ std::int32_t ChooseCoordinate(Vector2 point, std::int32_t xOrY) {
 }  // namespace
 
 HELP(AgentHandlers, Command_ATTR) =
-    "Sets the attributes of @#TARG@: the sum of these values.<br>1 - Carryable, creatures and "
-    "vehicles can pick it up<br>2 - Mouseable, the hand can pick it up<br>4 - Activateable, it "
-    "answers clicks<br>8 - Greedy Cabin, a vehicle takes what is dropped into its cabin<br>16 - "
-    "Invisible, creatures don't see it<br>32 - Floatable, it stays on the screen or beside another "
-    "agent, see @#FLTO@ and @#FREL@<br>64 - Suffer Collisions, walls and floors stop it<br>128 - "
-    "Suffer Physics, it falls, slides and comes to rest<br>256 - Camera Shy, remote cameras don't "
-    "show it<br>512 - Open Air Cabin, passengers of the vehicle perceive what is outside<br>1024 - "
-    "Rotatable, it turns and moves by its direction, see @#SPIN@<br>2048 - Presence, it bumps into "
-    "others that have this<br>4096 - Restricted Cabin, creatures can't get out of the vehicle by "
-    "themselves<br>8192 - Click Through, the hand clicks what is behind it<br>It is an error to "
-    "give 64 to an agent that lies outside the rooms or in a wall; it has the attributes all the "
-    "same.";
+    "Sets the attributes of @#TARG@: the sum of these values, which the table @#Attribute Flags@ "
+    "explains.<br>1 - Carryable<br>2 - Mouseable<br>4 - Activateable<br>8 - Greedy Cabin<br>16 - "
+    "Invisible<br>32 - Floatable<br>64 - Suffer Collisions<br>128 - Suffer Physics<br>256 - Camera "
+    "Shy<br>512 - Open Air Cabin<br>1024 - Rotatable<br>2048 - Presence<br>4096 - Restricted "
+    "Cabin<br>8192 - Click Through<br>It is an error to give 64 to an agent that lies outside the "
+    "rooms or in a wall; it has the attributes all the same.";
 void AgentHandlers::Command_ATTR(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t attributes = machine.FetchInteger();
@@ -83,10 +77,10 @@ std::int32_t AgentHandlers::IntegerRV_ATTR(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, Command_IMSK) =
-    "Sets which raw input events @#TARG@ gets, wherever the mouse is: the sum of these values.<br>"
-    "1 - key down<br>2 - key up<br>4 - mouse move<br>8 - mouse down<br>16 - mouse up<br>32 - mouse "
-    "wheel<br>64 - translated character<br>Its scripts for these events run (see @#Script "
-    "Numbers@).";
+    "Sets which raw input events @#TARG@ gets, wherever the mouse is: the sum of the values of the "
+    "scripts that are to run.<br>1 - @#Raw Key Down@<br>2 - @#Raw Key Up@<br>4 - @#Raw Mouse "
+    "Move@<br>8 - @#Raw Mouse Down@<br>16 - @#Raw Mouse Up@<br>32 - @#Raw Mouse Wheel@<br>64 - "
+    "@#Raw Translated Char@";
 void AgentHandlers::Command_IMSK(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t mask = machine.FetchInteger();
@@ -102,7 +96,8 @@ std::int32_t AgentHandlers::IntegerRV_IMSK(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, Command_BHVR) =
-    "Sets what creatures may do to @#TARG@: the sum of these values.<br>1 - activate 1<br>2 - "
+    "Sets what creatures may do to @#TARG@: the sum of these values, which are also in the table "
+    "@#Creature Permissions@.<br>1 - activate 1<br>2 - "
     "activate 2<br>4 - deactivate<br>8 - hit<br>16 - eat<br>32 - pick up<br>It is an error when "
     "the agent has no script for something that it permits, other than to be picked up.";
 void AgentHandlers::Command_BHVR(VEXOMachine& machine) {
@@ -124,7 +119,7 @@ std::int32_t AgentHandlers::IntegerRV_BHVR(VEXOMachine& machine) {
 HELP(AgentHandlers, Command_CLAC) =
     "Sets the message that @#TARG@ gets when it is clicked (see @#Message Numbers@); -1 for none.  "
     "New agents have 0, activate 1.  @#CLIK@ gives several messages in turn instead.  Only "
-    "agents that are activateable (@#ATTR@ 4) are clicked.";
+    "agents that are @#Activateable@ (@#ATTR@ 4) are clicked.";
 void AgentHandlers::Command_CLAC(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t message = machine.FetchInteger();

@@ -31,8 +31,8 @@ void AgentHandlers::Command_MESG_WRTPlus(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_CALL) =
     "Runs the script of @#OWNR@ for the event as a subroutine, with the parameters as its @#_P1_@ "
-    "and @#_P2_@.  This script goes on when that one has ended.  At most ten scripts can wait for "
-    "each other so.";
+    "and @#_P2_@, and in one go if this one runs so (see @#INST@).  This script goes on when that "
+    "one has ended.  At most ten scripts can wait for each other so.";
 void AgentHandlers::Command_CALL(VEXOMachine& machine) {
     const AgentHandle owner = machine.RequireOwner().GetSelfHandle();
     const std::int32_t event = machine.FetchInteger();
@@ -59,7 +59,8 @@ void AgentHandlers::Command_KILL(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, Command_TICK) =
-    "Starts the timer of @#TARG@: its Timer script runs every tick_rate ticks.  0 stops the timer.";
+    "Starts the timer of @#TARG@: its script @#Timer@ runs every tick_rate ticks.  0 stops the "
+    "timer.";
 void AgentHandlers::Command_TICK(VEXOMachine& machine) {
     const AgentHandle target = machine.RequireTarg().GetSelfHandle();
     const std::int32_t rate = machine.FetchInteger();

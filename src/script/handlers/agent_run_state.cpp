@@ -24,7 +24,7 @@ void AgentHandlers::Command_STPT(VEXOMachine& machine) {
 HELP(AgentHandlers, Command_FREL) =
     "Lets the floating agent @#TARG@ float beside another agent, and move along with it, instead "
     "of on the screen; with @#NULL@ it floats on the screen again.  Then place it with @#FLTO@.  "
-    "The agent has to be floatable (@#ATTR@ 32).";
+    "The agent has to be @#Floatable@ (@#ATTR@ 32).";
 void AgentHandlers::Command_FREL(VEXOMachine& machine) {
     AgentHandle relative = machine.FetchAgent();
     Agent& agent = machine.GetTarg().GetAgentReference();
@@ -45,7 +45,7 @@ AgentHandle AgentHandlers::AgentRV_FREL(VEXOMachine& machine) {
 HELP(AgentHandlers, Command_DROP) =
     "Forces @#TARG@ to drop what it carries, at a place that is safe for it.  Of a vehicle it is "
     "one passenger at random; see also @#DPAS@.  The hand keeps what it holds while the @#GAME@ "
-    "variable \"engine_pointerCanCarryObjectsBetweenMetaRooms\" is set.";
+    "variable @#engine_pointerCanCarryObjectsBetweenMetaRooms@ is set.";
 void AgentHandlers::Command_DROP(VEXOMachine& machine) {
     Agent& agent = machine.RequireTarg();
     const AgentHandle carrier = agent.GetSelfHandle();

@@ -159,8 +159,8 @@ float DisplayHandlers::FloatRV_WZOM(VEXOMachine&) {
 }
 
 HELP(DisplayHandlers, Command_SCRL) =
-    "Set to 0 to stop the player from scrolling the view with the mouse, and the main camera from "
-    "following its agent.  Set to 1 to allow both again.  See also @#SCOL@.";
+    "Set to 0 to stop the player from scrolling the view, and the main camera from following its "
+    "agent.  Set to 1 to allow both again.  See also @#SCOL@.";
 void DisplayHandlers::Command_SCRL(VEXOMachine& machine) {
     MainCamera::Instance().scrollingEnabled = machine.FetchInteger() != 0;
 }

@@ -85,8 +85,8 @@ std::int32_t CreatureHandlers::IntegerRV_BVAR(VEXOMachine& machine) {
 // ---- States -------------------------------------------------------------------------------------
 
 HELP(CreatureHandlers, Command_DEAD) =
-    "Lets the creature @#TARG@ die.  It runs its Die script (see @#Script Numbers@), and its body "
-    "stays until a script removes it with @#KILL@.";
+    "Lets the creature @#TARG@ die.  It runs its script @#Die@, and its body stays until a script "
+    "removes it with @#KILL@.";
 void CreatureHandlers::Command_DEAD(VEXOMachine& machine) {
     const CreatureMonitor::ScriptScope scope(machine);
     RequireLife(machine).Die();

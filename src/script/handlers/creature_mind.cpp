@@ -195,7 +195,7 @@ std::int32_t CreatureHandlers::IntegerRV_CREA(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_MIRL) =
     "Selects the creature that the player's views and commands are about, or none with @#NULL@.  "
-    "All agents then run their script 120 (see @#Script Numbers@).";
+    "All agents then run their script @#Selected Creature Changed@.";
 void CreatureHandlers::Command_MIRL(VEXOMachine& machine) {
     AgentHandle creature = machine.FetchAgent();
     if (creature.IsValid() && !creature.IsCreatureAgent())

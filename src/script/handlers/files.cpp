@@ -49,7 +49,8 @@ HELP(GeneralHandlers, Command_FILE_OOPE) =
     "to it until @#FILE OCLO@ or the end of the script.  Set append to 1 to add to the end of an "
     "existing file, or to 0 to replace it.<p>Directory is 0 for the journal of the current world, "
     "1 for the journal of the game, and 2 for the journal of the world named by the @#GAME@ "
-    "variable engine_other_world.  Characters that file names can't have become underscores, so a "
+    "variable @#engine_other_world@.  Characters that file names can't have become underscores, so "
+    "a "
     "name can't leave the journal.";
 void GeneralHandlers::Command_FILE_OOPE(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
@@ -76,7 +77,7 @@ void GeneralHandlers::Command_FILE_OFLU(VEXOMachine& machine) {
 HELP(GeneralHandlers, Command_FILE_IOPE) =
     "Opens a file for reading and makes it the input stream of @#INNL@, @#INNI@ and @#INNF@, until "
     "@#FILE ICLO@ or the end of the script.  @#INOK@ tells whether the file could be opened.  "
-    "Directory and name are as for @#FILE OOPE@.";
+    "Directory and name are as for @#FILE OOPE@, with @#engine_other_world@ for directory 2.";
 void GeneralHandlers::Command_FILE_IOPE(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
     const std::string path = JournalPath(selector, FetchSafeName(machine));

@@ -108,8 +108,8 @@ void GeneralHandlers::Command_ENUM(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, Command_ESEE) =
     "As @#ENUM@, but goes through the agents that @#OWNR@ can see, or @#TARG@ when there is no "
-    "OWNR: those within its range (@#RNGE@), with no wall between them.  See also @#STAR@ and "
-    "@#SEEE@.";
+    "OWNR: those within its range (@#RNGE@), with no wall between them.  Creatures don't see "
+    "agents that are @#Invisible@.  See also @#STAR@ and @#SEEE@.";
 void GeneralHandlers::Command_ESEE(VEXOMachine& machine) {
     const std::int32_t next = machine.FetchJump();
     const AgentHandle viewer = RequireViewer(machine);

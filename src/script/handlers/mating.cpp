@@ -48,9 +48,9 @@ void Conceive(Creature& mother, Creature& father) {
 HELP(CreatureHandlers, Command_MATE) =
     "Lets the male creature @#TARG@ mate with the female that he pays attention to.  If both are "
     "fertile and she isn't pregnant, she may conceive: the genomes of her children are in her gene "
-    "slots from 1 on then.  The @#GAME@ variables \"engine_multiple_birth_maximum\", "
-    "\"engine_multiple_birth_first_chance\", \"engine_multiple_birth_subsequent_chance\" and "
-    "\"engine_multiple_birth_identical_chance\" say how many there can be.  He isn't fertile "
+    "slots from 1 on then.  The @#GAME@ variables @#engine_multiple_birth_maximum@, "
+    "@#engine_multiple_birth_first_chance@, @#engine_multiple_birth_subsequent_chance@ and "
+    "@#engine_multiple_birth_identical_chance@ say how many there can be.  He isn't fertile "
     "afterwards until his chemistry makes him so again.";
 void CreatureHandlers::Command_MATE(VEXOMachine& machine) {
     Creature& male = RequireCreatureTarg(machine);

@@ -27,7 +27,8 @@ HELP(MapHandlers, Command_META) =
     "the view in world coordinates; -1 -1 goes back to where the camera last looked there.  "
     "Transition is one of:<br>0 - none<br>1 - flip horizontally<br>2 - burst<br>3 - shrink<br>4 - "
     "fade<br>5 - slide<br>6 - flip vertically<br>Only the main camera plays it, and only if the "
-    "player's settings allow it.";
+    "player's settings allow it.  When it has gone to another metaroom, all agents run their "
+    "script @#Metaroom Changed@.";
 void MapHandlers::Command_META(VEXOMachine& machine) {
     const std::int32_t id = machine.FetchInteger();
     std::int32_t x = machine.FetchInteger();

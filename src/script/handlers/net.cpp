@@ -163,7 +163,7 @@ void NetHandlers::Command_NET_STAT(VEXOMachine& machine) {
 
 HELP(NetHandlers, Command_NET_PASS) =
     "Sets the name and the password with which @#NET: LINE@ logs in.  The name is saved with the "
-    "world.  When the game variable engine_dodurovid_save_passwords is 1, the password is "
+    "world.  When the game variable @#engine_dodurovid_save_passwords@ is 1, the password is "
     "remembered, encrypted, and can be left empty the next time; otherwise a remembered one is "
     "forgotten.  An error while online.  See also @#NET: USER@.";
 void NetHandlers::Command_NET_PASS(VEXOMachine& machine) {
@@ -197,8 +197,8 @@ void NetHandlers::StringRV_NET_USER(VEXOMachine&, std::string& result) {
 // ---- Other users --------------------------------------------------------------------------------
 
 HELP(NetHandlers, Command_NET_WHON) =
-    "From now on the target agent wants to know when a user comes and goes: the scripts User "
-    "Online (137) and User Offline (138) run on it, with the user in @#_P1_@.  One of them runs at "
+    "From now on the target agent wants to know when a user comes and goes: the scripts @#User "
+    "Online@ and @#User Offline@ run on it, with the user in @#_P1_@.  One of them runs at "
     "once, which ends the script that asks; when that is locked (see @#LOCK@) none does.  User "
     "Offline also runs when you go offline yourself.  @#NET: WHOF@ ends this.  May wait for the "
     "answer as @#NET: LINE@ does.";

@@ -120,7 +120,7 @@ float SoundHandlers::FloatRV_SNDR(VEXOMachine& machine) {
 
 HELP(SoundHandlers, Command_THRT) =
     "Sets how threatening @#TARG@ is, from 0 to 255.  The generated music becomes uneasy while "
-    "such agents are on the screen.";
+    "such agents are on the screen, unless @#engine_music_mood@ forbids it.";
 void SoundHandlers::Command_THRT(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t threat = machine.FetchInteger();

@@ -114,7 +114,7 @@ void GeneralHandlers::StringRV_SUBS(VEXOMachine& machine, std::string& result) {
 
 HELP(GeneralHandlers, StringRV_TRAN) =
     "Returns the character with the given code, 1 to 255, as a string.  Use it on the key_code "
-    "that the Translated Char script gets in @#_P1_@.  Other codes give an empty string.";
+    "that the script @#Raw Translated Char@ gets in @#_P1_@.  Other codes give an empty string.";
 void GeneralHandlers::StringRV_TRAN(VEXOMachine& machine, std::string& result) {
     SetCharacter(result, machine.FetchInteger());
 }

@@ -30,7 +30,7 @@ void FindNextName(const GameVariables& variables, const std::string& previous,
 HELP(GeneralHandlers, IntegerRV_TIME) =
     "Returns the time of day in the world.  This can be<br>0 - dawn<br>1 - morning<br>2 - "
     "afternoon<br>3 - evening<br>4 - night<p>Each lasts a fifth of the day, which has 20 minutes "
-    "unless the @#GAME@ variable engine_LengthOfDayInMinutes says otherwise.";
+    "unless the @#GAME@ variable @#engine_LengthOfDayInMinutes@ says otherwise.";
 std::int32_t GeneralHandlers::IntegerRV_TIME(VEXOMachine&) {
     const World& world = *World::Current();
     return world.calendar.GetTimeOfDay(world.GetTick(), appState.tickLength);
@@ -55,7 +55,7 @@ std::int32_t GeneralHandlers::IntegerRV_SEAN(VEXOMachine&) {
 
 HELP(GeneralHandlers, IntegerRV_DATE) =
     "Returns the day within the current season, from 0 on.  A season has 3 days unless the @#GAME@ "
-    "variable engine_LengthOfSeasonInDays says otherwise.";
+    "variable @#engine_LengthOfSeasonInDays@ says otherwise.";
 std::int32_t GeneralHandlers::IntegerRV_DATE(VEXOMachine&) {
     const World& world = *World::Current();
     return world.calendar.GetDay(world.GetTick(), appState.tickLength);
@@ -75,10 +75,10 @@ std::int32_t GeneralHandlers::IntegerRV_ETIK(VEXOMachine&) {
 }
 
 HELP(GeneralHandlers, Variable_GAME) =
-    "A game variable: a value of any kind that belongs to the world and is saved with it.  It is "
-    "made when it is first used, with the value 0.  Capitals count in its name, which may not be "
-    "empty.  Those that begin with \"engine_\" steer the engine: see @#Game Variables@.  @#DELG@ "
-    "deletes one, @#GAMN@ lists them.";
+    "A game variable: a number, string, agent or list that belongs to the world and is saved with "
+    "it.  Another world has others.  A variable is made when it is first used, with the value 0.  "
+    "Capitals count in its name, which may not be empty.  Those that begin with \"engine_\" steer "
+    "the engine: see @#Game Variables@.  @#DELG@ deletes one, @#GAMN@ lists them.";
 VEXOVar& GeneralHandlers::Variable_GAME(VEXOMachine& machine) {
     return GetNamed(machine, World::Current()->GetGameVariables(),
                     "Empty string GAME variables not allowed");

@@ -100,8 +100,8 @@ std::int32_t GeneralHandlers::IntegerRV_WSPD(VEXOMachine&) {
 
 HELP(GeneralHandlers, Command_WPAU) =
     "Stops the time of the world with 1, and lets it go on with 0.  The time of day, the season, "
-    "and heat, light and smells in the rooms stand still; agents and their scripts go on.  To stop "
-    "an agent, use @#PAUS@.";
+    "and heat, light and smells in the rooms stand still, and messages and sounds with a delay "
+    "wait; agents and their scripts go on.  To stop an agent, use @#PAUS@.";
 void GeneralHandlers::Command_WPAU(VEXOMachine& machine) {
     World::Current()->paused = machine.FetchInteger() == 1;
 }

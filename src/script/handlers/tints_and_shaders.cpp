@@ -265,7 +265,9 @@ void DisplayHandlers::StringRV_SHDF(VEXOMachine& machine, std::string& result) {
 HELP(DisplayHandlers, Command_SCLE) =
     "Draws the target agent, or its current @#PART@, larger or smaller.  ScaleBy is a factor: 2.0 "
     "is twice as large.  Set yesOrNo to 1 to switch scaling on and to 0 to switch it off.  The "
-    "size that the agent has for walls and other agents stays the same.";
+    "size that the agent has for walls and other agents stays the same.  In games that have a pose "
+    "in place of yesOrNo, 0 for scaleBy switches it off, and pose -1 scales the pictures "
+    "themselves, which also changes the agent's size.";
 void DisplayHandlers::Command_SCLE(VEXOMachine& machine) {
     if (appState.dialect == Dialect::Village) {
         const std::int32_t pose = machine.FetchInteger();

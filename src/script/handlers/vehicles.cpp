@@ -50,7 +50,8 @@ std::vector<AgentHandle> FindPassengers(const Vehicle& vehicle, const Classifier
 HELP(AgentHandlers, Command_CABN) =
     "Sets the cabin of the vehicle @#TARG@, the box in which its passengers ride, relative to the "
     "vehicle's upper left corner.  A new vehicle is a cabin all over.  Agents that don't fit into "
-    "the cabin can't get in.";
+    "the cabin can't get in.  A vehicle with a @#Greedy Cabin@ (@#ATTR@ 8) takes whatever is "
+    "dropped there.";
 void AgentHandlers::Command_CABN(VEXOMachine& machine) {
     Box cabin;
     for (float* side : {&cabin.left, &cabin.top, &cabin.right, &cabin.bottom})

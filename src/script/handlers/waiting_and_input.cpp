@@ -59,8 +59,8 @@ std::int32_t GeneralHandlers::IntegerRV_KEYD(VEXOMachine& machine) {
 }
 
 HELP(GeneralHandlers, StringRV_CHAR) =
-    "Returns the character that the player typed last, as a string.  Useful in the Raw Translated "
-    "Char script.  An empty string when there is none.";
+    "Returns the character that the player typed last, as a string.  Useful in the script @#Raw "
+    "Translated Char@.  An empty string when there is none.";
 void GeneralHandlers::StringRV_CHAR(VEXOMachine&, std::string& result) {
     const std::int32_t code = inputEventQueue.lastCharacter;
     if (code >= 1 && code <= 255) result.assign(1, static_cast<char>(code));

@@ -140,8 +140,9 @@ void GeneralHandlers::StringRV_WUID(VEXOMachine&, std::string& result) {
     result = World::Current()->uniqueIdentifier;
 }
 
-HELP(GeneralHandlers,
-     Command_PSWD) = "Sets the password of the next world that is loaded.  Use it before @#LOAD@.";
+HELP(GeneralHandlers, Command_PSWD) =
+    "Sets the password of the next world that is loaded.  Use it before @#LOAD@.  It lasts once "
+    "that world has been saved.";
 void GeneralHandlers::Command_PSWD(VEXOMachine& machine) {
     World::passwordOfNextWorld = machine.FetchString();
 }
