@@ -521,6 +521,7 @@ private:
     void ReceiveInput();
     void UpdateWires();
     void DrawOverlays();
+    Vector2 GetPresenceCentre() const;
     void BumpIntoOthers(Vector2 from);
     void BumpInto(Agent& other, Vector2 otherCentre, Vector2 from);
 

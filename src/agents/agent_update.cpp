@@ -89,7 +89,7 @@ bool Agent::IsStill() const {
 
 void Agent::UpdateMovement() {
     const bool turns = TestAttributes(Attribute::rotatable | Attribute::presence) != 0;
-    const Vector2 oldCentre = motion.centre;
+    const Vector2 oldCentre = GetPresenceCentre();
     if (turns) Rotate();
     switch (movementState) {
         case Movement::autonomous:
@@ -338,10 +338,14 @@ void Agent::Rotate() {
 // ---- Bumping into each other --------------------------------------------------------------------
 
 // The presence is a circle that stands on the bottom of the agent's box.
+Vector2 Agent::GetPresenceCentre() const {
+    return {position.x + width / 2, position.y + height - std::min(width, height) / 2};
+}
+
 void Agent::RefreshPresence() {
     Motion& m = motion;
     m.radius = std::min(width, height) / 2;
-    m.centre = {position.x + width / 2, position.y + height - m.radius};
+    m.centre = GetPresenceCentre();
     m.forwardSpeed = velocity.Dot(m.heading);
     m.sidewaysSpeed = velocity.Cross(m.heading);
     AgentManager::Instance().PresenceMoved(*this);
@@ -412,7 +416,8 @@ void Agent::BumpInto(Agent& other, Vector2 otherCentre, Vector2 from) {
         other.velocity = normal * ((own * (1 - share) - others * share) * other.elasticityFactor) +
                          tangent * (othersAlong * other.frictionFactor);
     }
-    MoveTo(parting || length == 0
-               ? position
-               : Vector2{contact.x - width / 2, contact.y - height + motion.radius});
+    // Those that began inside each other may have no room where they would only touch.
+    const Vector2 corner{contact.x - width / 2, contact.y - height + motion.radius};
+    const bool returns = !parting && length != 0 && TestMoveTo(corner, false);
+    MoveTo(returns ? corner : position);
 }

@@ -110,7 +110,13 @@ void CreatureGallery::TakePart(std::size_t number, const std::string& path,
             }
         }
     }
-    if (!taken.gallery) Fail("CreatureGallery::BuildGalleries", path);
+    if (!taken.gallery) {
+        Fail("CreatureGallery::BuildGalleries", path);
+    } else if (taken.gallery->GetCount() == 0) {
+        // The creature would show the pictures of the next part there.
+        failed = true;
+        ErrorMessageHandler::Show("gallery_error", 1, "CreatureGallery::BuildGalleries", path);
+    }
 }
 
 Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, std::int32_t key) {

@@ -147,6 +147,21 @@ TEST(AgentMovement, TurnsWithItsHeading) {
     EXPECT_NEAR(6.18319f, Agent::NormaliseAngle(-0.1f), 1e-5);
 }
 
+TEST(AgentMovement, WhoIsPutIntoOthersStaysInTheRoom) {
+    AgentWorld world;
+    std::vector<AgentHandle> balls;
+    for (int i = 0; i < 6; ++i) {
+        const auto shift = static_cast<float>(i);
+        balls.push_back(world.Add({2, 1, 1}, {900, 400}, 50));
+        Agent& agent = balls.back().GetAgentReference();
+        agent.SetAttributes(physical | Attribute::presence);
+        agent.MoveTo({2 + shift, 440 - 8 * shift});
+    }
+    world.Tick(100);
+    for (const AgentHandle& ball : balls)
+        EXPECT_TRUE(ball.GetAgentReference().TestCurrentPosition(true));
+}
+
 TEST(AgentMovement, BumpingAgentsExchangeTheirSpeed) {
     AgentWorld world;
     world.Install({2, 1, 0, 8}, "setv ov00 1 seta ov01 _p1_");

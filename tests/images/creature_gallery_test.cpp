@@ -114,11 +114,14 @@ TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
     ASSERT_TRUE(big->GetRGBA(pixels.data()));
     EXPECT_EQ(RGBATo565(pixels.back()), RGBATo565(noise.pixels.back()));
 
-    CreatureGallery other(folder.Path(), 1, "broken");
-    LoadParts(other);
-    other.TakePart(5, folder.Path("none.c16"), TintParams());
-    EXPECT_FALSE(SharedGallery::CreateGallery(other, "b", Id, true));
-    EXPECT_TRUE(other.HasFailed());
+    folder.Write("empty.c16", MakeC16({}));
+    for (const char* bad : {"none.c16", "empty.c16"}) {
+        CreatureGallery other(folder.Path(), 1, "broken");
+        LoadParts(other);
+        other.TakePart(5, folder.Path(bad), TintParams());
+        EXPECT_FALSE(SharedGallery::CreateGallery(other, "b", Id, true)) << bad;
+        EXPECT_TRUE(other.HasFailed()) << bad;
+    }
 }
 
 // Each creature has colours of its own, and the files of the parts stay as they are.

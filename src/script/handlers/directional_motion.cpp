@@ -83,7 +83,8 @@ float AgentHandlers::FloatRV_SVEL(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_SPIN) =
     "Turns @#TARG@ to a direction, as a part of a whole circle, clockwise: 0 is up, 0.25 right, "
-    "0.5 down, 0.75 left.  It goes on moving as before.  See also @#AVEL@, @#FVEL@ and @#ROTN@.";
+    "0.5 down, 0.75 left.  It goes on moving as before: set its speed (@#FVEL@) afterwards.  See "
+    "also @#AVEL@ and @#ROTN@.";
 void AgentHandlers::Command_SPIN(VEXOMachine& machine) {
     const Target target(machine);
     const float turns = machine.FetchFloat();
