@@ -122,8 +122,10 @@ bool Camera::IsTrackedAgentInside(int& dx, int& dy) const {
         return false;
     }
     const Vector2 centre = CameraWorld::Instance().GetCentre(trackedAgent);
-    const int y = TruncToInt32(centre.y);
-    const int x = RoundToInt32(WrapX(std::trunc(centre.x), static_cast<float>(y)));
+    constexpr int farAway = 1 << 30;  // how much further that is than the view still fits
+    const int y = std::clamp(TruncToInt32(centre.y), -farAway, farAway);
+    const int x = std::clamp(RoundToInt32(WrapX(std::trunc(centre.x), static_cast<float>(y))),
+                             -farAway, farAway);
 
     // The tracking rectangle reaches to the edges of the metaroom where the view does.
     const Rect& view = GetViewRect();

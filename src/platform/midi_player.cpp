@@ -143,8 +143,9 @@ private:
 
 }  // namespace
 
-MidiPlayer::MidiPlayer(SDL_AudioDeviceID device, std::string itsFile, double start, float volume)
-    : file(std::move(itsFile)) {
+MidiPlayer::MidiPlayer(SDL_AudioDeviceID device, const std::string& itsFile, double start,
+                       float volume)
+    : file(ResolvePath(itsFile)) {
     const SDL_AudioSpec spec{SDL_AUDIO_F32, 2, rate};
     stream = SDL_CreateAudioStream(&spec, nullptr);
     if (!stream || !SDL_BindAudioStream(device, stream)) {

@@ -13,7 +13,7 @@
 class MidiPlayer {
 public:
     // Begins so many milliseconds into the piece.
-    MidiPlayer(SDL_AudioDeviceID device, std::string file, double start, float volume);
+    MidiPlayer(SDL_AudioDeviceID device, const std::string& file, double start, float volume);
     ~MidiPlayer();
     MidiPlayer(const MidiPlayer&) = delete;
     MidiPlayer& operator=(const MidiPlayer&) = delete;

@@ -325,7 +325,9 @@ FoldersAtRest::~FoldersAtRest() {
 
 FileStamp GetFileStamp(const std::string& file) {
     struct stat status;
-    if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return {};
+    const bool isThere = stat(file.c_str(), &status) == 0 ||
+                         (!IsAscii(file) && stat(ResolvePath(file).c_str(), &status) == 0);
+    if (!isThere || !S_ISREG(status.st_mode)) return {};
     return {status.st_size, static_cast<std::int64_t>(ToNanoseconds(status.st_mtim))};
 }
 

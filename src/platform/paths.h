@@ -39,7 +39,8 @@ struct FolderEntry {
     bool isFolder = false;
 };
 
-// Changes when a file does. Named as the system knows it, too; as constructed when there is none.
+// Changes when a file does. Named as the system or a listing knows it; as constructed when there is
+// none.
 struct FileStamp {
     std::int64_t size = -1;
     std::int64_t lastWriteTime = 0;  // in nanoseconds

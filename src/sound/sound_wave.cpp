@@ -6,6 +6,8 @@
 #include <cstring>
 #include <iostream>
 
+#include "platform/paths.h"
+
 namespace {
 
 std::unique_ptr<SoundWave> Fail(const std::string& what) {
@@ -43,7 +45,7 @@ std::unique_ptr<SoundWave> LoadSoundFile(const std::string& path) {
     SDL_AudioSpec spec;
     Uint8* data = nullptr;
     Uint32 size = 0;
-    if (!SDL_LoadWAV(path.c_str(), &spec, &data, &size)) {
+    if (!SDL_LoadWAV(ResolvePath(path).c_str(), &spec, &data, &size)) {
         return Fail("SDL_LoadWAV failed for " + path);
     }
     return ConvertWave(spec, data, size);

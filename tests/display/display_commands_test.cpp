@@ -125,7 +125,7 @@ TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
          {"meta 0 va00 va00 0", "wzom 0.5 va00 va00", "wzom 1.0 va00 5",
           "snap \"far\" va00 va00 99 99 100", "sn32 \"far\" va01 va01 99 99 100",
           "line va01 va01 va00 va00 1 2 3 4 5", "shad 10 va01 va01 1", "shad 10 va00 va00 1",
-          "trck targ va00 va01 7 99"}) {
+          "trck targ va00 va01 7 99", "mvto va01 va01 trck targ 10 10 2 0"}) {
         CheckScripts({{numbers + OnAgent(script), ""}});
         Camera().Tick();
         EXPECT_EQ(RenderWindow().width, 800) << script;

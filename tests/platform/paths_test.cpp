@@ -53,6 +53,7 @@ TEST(Paths, HaveAccentsAsTheSystemDoes) {
     EXPECT_TRUE(FileExists(folder.Path("k\xe4se/\xd6L \xe2\x82\xac.S16")));
     EXPECT_TRUE(FileExists(folder.Path("\xfc")));
     EXPECT_FALSE(FileExists(folder.Path("\xfc\xfc")));
+    EXPECT_EQ(GetFileStamp(folder.Path("K\xe4se/\xd6l \xe2\x82\xac.s16")).size, 1);
     EXPECT_TRUE(CreateFolder(folder.Path("N\xe4he/\xfc")));
     EXPECT_TRUE(std::filesystem::exists(folder.Path("N\xc3\xa4he/\xc3\xbc")));
     EXPECT_EQ(ListNames(folder.Path(""), "*"), "K\xe4se/ N\xe4he/ \xfc ");

@@ -53,7 +53,7 @@ protected:
     PrayManager& files = PrayManager::Instance();
 };
 
-constexpr const char* file = "My Vivarions/Spot_001_fern.creature";
+constexpr const char* file = "My Vivarions/Spöt_001_fern.creature";
 
 TEST_F(CreatureTravel, LeavesAndComesBackAsItself) {
     Hatch("002-other");
@@ -64,7 +64,7 @@ TEST_F(CreatureTravel, LeavesAndComesBackAsItself) {
         "enum 4 0 0 doif gtos 0 eq \"001-fern\" seta va99 targ endi next "
         "targ va99 ";
     CheckScripts({
-        {select + "born hist name gtos 0 \"Spot\" hist foto gtos 0 0 \"first\"", ""},
+        {select + "born hist name gtos 0 \"Sp\xF6t\" hist foto gtos 0 0 \"first\"", ""},
         {select + "setv name \"Pray Extra Size\" 7 sets name \"Pray Extra Colour\" \"red\" "
                   "setv name \"Pray Extra \" 1 setv name \"Pray Extra Weight\" 2.5 "
                   "setv name \"secret\" 3",
@@ -78,7 +78,7 @@ TEST_F(CreatureTravel, LeavesAndComesBackAsItself) {
         {"outs pray agts \"001-fern\" \"Pray Extra Colour\" \"\" "
          "outs pray agts \"001-fern\" \"Creature Name\" \"\" "
          "outs pray agts \"001-fern\" \"Exported From World UID\" \"\"",
-         "redSpothome-1"},
+         "redSp\xF6thome-1"},
     });
     for (const auto& [tag, value] : {std::pair{"Pray Extra Size", "7"},
                                      {"Pray Extra ", "99"},
@@ -98,15 +98,15 @@ TEST_F(CreatureTravel, LeavesAndComesBackAsItself) {
         {"outs hist foto \"001-fern\" 0", "first"},
     });
     EXPECT_FALSE(game.Has(file));
-    EXPECT_EQ(game.Read("My Worlds/Home/Porch/Spot_001_fern.creature"), left);
-    EXPECT_EQ(world.porchImports, std::vector<std::string>{"Spot_001_fern.creature"});
+    EXPECT_EQ(game.Read("My Worlds/Home/Porch/Spöt_001_fern.creature"), left);
+    EXPECT_EQ(world.porchImports, std::vector<std::string>{"Sp\xF6t_001_fern.creature"});
     Tick(20);
 }
 
 // As long as it is here, a second one is somebody else.
 TEST_F(CreatureTravel, NobodyIsHereTwice) {
     Hatch("001-fern");
-    CheckScripts({{"rtar 4 0 0 hist name \"001-fern\" \"Spot\" outv pray expo \"EXPC\"", "0"},
+    CheckScripts({{"rtar 4 0 0 hist name \"001-fern\" \"Sp\xF6t\" outv pray expo \"EXPC\"", "0"},
                   {"outv pray impo \"001-fern\" 1 1 outv pray impo \"001-fern\" 0 1", "01"},
                   {"rtar 4 0 0 outv pray expo \"\" outv totl 4 0 0", "11"},
                   {"outv pray impo \"001-fern\" 1 1 outv totl 4 0 0", "12"}});
@@ -118,7 +118,7 @@ TEST_F(CreatureTravel, NobodyIsHereTwice) {
     engineVariables["engine_clone_upon_import"] = VEXOVar(1);
     CheckScripts({{"rtar 4 0 0 enum 4 0 0 kill targ next", ""},
                   {"outv pray impo \"001-fern\" 1 0 outv totl 4 0 0", "11"}});
-    EXPECT_TRUE(game.Has("My Worlds/Home/Porch/Spot_001_fern.creature"));
+    EXPECT_TRUE(game.Has("My Worlds/Home/Porch/Spöt_001_fern.creature"));
 }
 
 TEST_F(CreatureTravel, CarriesItsChildAndItsTypeAlong) {
@@ -185,7 +185,7 @@ class Stranger : public CreatureTravel {
 protected:
     Stranger() {
         Hatch("001-fern");
-        CheckScripts({{"rtar 4 0 0 hist name \"001-fern\" \"Spot\" outv pray expo \"\"", "0"}});
+        CheckScripts({{"rtar 4 0 0 hist name \"001-fern\" \"Sp\xF6t\" outv pray expo \"\"", "0"}});
         world.GetHistories().WipeHistory("001-fern");
         std::filesystem::remove(game.Path("Genetics/001-fern.gen"));
         original = game.Read(file);

@@ -257,7 +257,7 @@ std::string MakeMidi() {
 TEST(MidiPlayer, BeginsWhereItIsTold) {
     GameFolder game;
     const RecordedSound sound(game);
-    game.Write("Sounds/tune.mid", MakeMidi());
+    game.Write("Sounds/Tune.MID", MakeMidi());
     SoundManager manager;
     const MidiPlayer player(SoundManager::GetDevice(), game.Path("Sounds/tune.mid"), 1200, 1);
     const auto waitFor = [&](auto condition) {
@@ -273,7 +273,7 @@ TEST(MidiPlayer, BeginsWhereItIsTold) {
 TEST(MidiMusic, PlaysAndIsMuted) {
     GameFolder game;
     const RecordedSound sound(game);
-    game.Write("Sounds/tune.mid", MakeMidi());
+    game.Write("Sounds/Tune.MID", MakeMidi());
     game.Write("Sounds/other.mid", "no MIDI");
     SoundManager manager;
     const auto isHeard = [&] {

@@ -65,7 +65,7 @@ public:
         SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, folder.Path("mix").c_str(),
                                 SDL_HINT_OVERRIDE);
         if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) std::abort();
-        folder.Write("Sounds/level.wav", MakeLevel());
+        folder.Write("Sounds/Level.WAV", MakeLevel());
         folder.Write("Sounds/long.wav", MakeWav(8000, 2400000, [](int) { return 0.0; }));
     }
     ~RecordedSound() {
