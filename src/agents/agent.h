@@ -238,8 +238,9 @@ public:
     static float NormaliseAngle(float angle);
     static Vector2 HeadingOf(float angle);
     void Rotate();
-    void RefreshPresence();  // after the agent, its velocity or its angle has changed
-    void StartMoving();      // with a velocity that it was given
+    Vector2 GetPresenceCentre() const;  // where it turns about
+    void RefreshPresence();             // after the agent, its velocity or its angle has changed
+    void StartMoving();                 // with a velocity that it was given
 
     std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below
     float gravity = 0.3f;
@@ -521,7 +522,7 @@ private:
     void ReceiveInput();
     void UpdateWires();
     void DrawOverlays();
-    Vector2 GetPresenceCentre() const;
+    void ShowDirection();
     void BumpIntoOthers(Vector2 from);
     void BumpInto(Agent& other, Vector2 otherCentre, Vector2 from);
 

@@ -329,10 +329,21 @@ void Agent::Rotate() {
     m.sidewaysSpeed *= 1 - m.sidewaysDamping;
     velocity = {m.forwardSpeed * m.heading.x + m.sidewaysSpeed * m.heading.y,
                 m.forwardSpeed * m.heading.y - m.sidewaysSpeed * m.heading.x};
+    if (TestAttributes(Attribute::rotatable) || m.angle != 0 || m.angularVelocity != 0) {
+        ShowDirection();
+    }
+}
 
+// There are pictures for every direction. The pose stays the same.
+void Agent::ShowDirection() {
+    const Motion& m = motion;
     const std::int64_t picture =
         TruncToInt32(static_cast<float>(m.rotations) * (m.angle / fullTurn) + 0.5f);
-    SetBase(picture == m.rotations ? 0 : ToInt32(picture * m.spritesPerRotation), 0);
+    const std::int32_t base = picture == m.rotations ? 0 : ToInt32(picture * m.spritesPerRotation);
+    const std::int32_t before = GetBase(0);
+    if (before < 0 || before == base) return;  // creatures with a body have none
+    const std::int32_t pose = GetPose(0);
+    if (SetBase(base, 0) && IsAnimationOver(0)) SetPose(pose, 0);
 }
 
 // ---- Bumping into each other --------------------------------------------------------------------

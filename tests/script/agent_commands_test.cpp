@@ -173,7 +173,7 @@ TEST_F(AgentCommandTest, TurnAgents) {
          "east"},
         {ball + "admp 2 fdmp -1 sdmp 0.5 outv admp outv fdmp outv sdmp",
          "1.0000000.0000000.500000"},
-        {ball + "spin 0 outv angl 120 50 outv angl 500 110 outv angl 120 300 outv angl 120 110",
+        {ball + "outv angl 120 50 outv angl 500 110 outv angl 120 300 outv angl 120 110",
          "0.0000000.2500000.5000000.000000"},
         {ball + "outv vecx 0.25 outv vecy 0 avel 30000000 spin 99999999999999.0 outv vecy 0",
          "1.000000-1.000000-1.000000"},
@@ -182,7 +182,12 @@ TEST_F(AgentCommandTest, TurnAgents) {
     // It goes where it looks, and its pictures turn.
     CheckScripts({{ball + "attr 1024 rotn 3 4 spin 0.25 fvel 10", ""}});
     Tick();
-    CheckScripts({{"targ pcls ncls null 2 7 1 2 7 1 outv posl outv base", "110.0000003"}});
+    CheckScripts(
+        {{"targ pcls ncls null 2 7 1 2 7 1 outv posl outv base outv pose", "110.00000030"}});
+    // Who only bumps into others keeps the base that he was given.
+    CheckScripts({{ball + "attr 2048 base 5", ""}});
+    Tick();
+    CheckScripts({{"targ pcls ncls null 2 7 1 2 7 1 outv base", "5"}});
 }
 
 // Those that turn or bump have speeds of their own, which follow a new velocity.

@@ -154,7 +154,7 @@ float AgentHandlers::FloatRV_VARC(VEXOMachine& machine) {
 HELP(AgentHandlers, Command_ROTN) =
     "Tells how the sprite file of @#TARG@ shows it from all sides: how many images there are for "
     "each direction, and how many directions, clockwise from up.  Agents that can rotate (@#ATTR@ "
-    "1024) change their @#BASE@ by it.  New agents have 8 and 12.";
+    "1024) change their @#BASE@ by it, and keep their pose.  New agents have 8 and 12.";
 void AgentHandlers::Command_ROTN(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t sprites = machine.FetchInteger();
@@ -167,10 +167,10 @@ void AgentHandlers::Command_ROTN(VEXOMachine& machine) {
 HELP(AgentHandlers, FloatRV_ANGL) =
     "Returns the direction from @#TARG@ to a place on the map, as a part of a whole circle: 0 is "
     "up, 0.25 right.  @#SPIN@ takes it.  It is measured from the point that the agent turns about, "
-    "which SPIN and the physics of agents that can rotate keep up to date.";
+    "which lies above the middle of its lower edge.";
 float AgentHandlers::FloatRV_ANGL(VEXOMachine& machine) {
     const Target target(machine);
-    const Vector2 centre = (*target).motion.centre;
+    const Vector2 centre = (*target).GetPresenceCentre();
     const Vector2 way = FetchPoint(machine) - centre;
     if (way == Vector2{}) return 0;
     return Agent::NormaliseAngle(std::atan2(way.x, -way.y)) / fullTurn;
