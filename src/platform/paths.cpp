@@ -35,7 +35,6 @@ bool IsAscii(std::string_view text) {
 
 // What scripts call a file. One with letters that the engine lacks keeps the name of the disk.
 std::string FromDisk(const std::string& name) {
-    if (IsAscii(name)) return name;
     std::string converted = FromUtf8(name);
     return ToUtf8(converted) == name ? converted : name;
 }
@@ -336,7 +335,7 @@ bool ListFolder(std::string_view folder, std::string_view pattern,
     auto all = Cache().List(folder.empty() ? "." : Normalise(folder));
     if (!all) return false;
     for (FolderEntry& entry : *all) {
-        entry.name = FromDisk(entry.name);
+        if (!IsAscii(entry.name)) entry.name = FromDisk(entry.name);
         if (MatchesPattern(entry.name, pattern)) entries.push_back(std::move(entry));
     }
     return true;

@@ -198,15 +198,15 @@ TEST(Online, AgentsSayWhomTheyWantToHear) {
     EXPECT_EQ(ann.Ask("outs game \"friend\""), "");
 }
 
-TEST(Online, AGiftIsMadeAndSentAtOnce) {
+TEST(Online, AGiftIsSentAsSoonAsTheLinkStands) {
     StandInService service;
     Player ann(service), ben(service);
-    ann.LogIn("Ann");
-    ben.LogIn("Ben");
     EXPECT_EQ(ann.Ask("outv net: make 1 \"nothing\" \"2+0\" va00").substr(0, 1), "1");
     EXPECT_EQ(ann.Ask("outv net: make 1 \"pinwheel.txt\" \"Ben\" va00").substr(0, 25),
               "'Ben' is not a user's id ");
     EXPECT_EQ(ann.Ask("outv net: make 1 \"pinwheel.txt\" \"2+0\" va00"), "0\n");
+    ann.LogIn("Ann");
+    ben.LogIn("Ben");
     EXPECT_EQ(ben.Await("pray refr outs net: from \"Pinwheel\"", "1+0\n"), "1+0\n");
     std::filesystem::remove(ben.Path("Images/pinwheel.s32"));
     EXPECT_EQ(ben.Ask("outv pray injt \"Pinwheel\" 1 va00"), "0\n");

@@ -37,14 +37,20 @@ void NetManager::Update() {
 void NetManager::SetUser(const std::string& name, const std::string& newPassword) {
     if (name == userName && newPassword == password && !inbox.GetFolder().empty()) return;
     GoOffline();
-    // A new world knows no user when the porch of the one before it gives its creatures back.
-    const std::string nobodys = userName.empty() ? GetWarpInDirectory() : "";
+    // Scripts may make gifts before they name a user, and a new world knows none when the porch of
+    // the one before it gives its creatures back.
+    const bool wasNobody = userName.empty();
+    const std::string oldInbox = GetWarpInDirectory();
+    const std::string oldOutbox = GetWarpOutDirectory();
     if (name != userName) userId = {};
     userName = name;
     password = newPassword;
     inbox = WarpInbox(GetWarpInDirectory());
-    if (!nobodys.empty()) inbox.TakeOver(nobodys);
     outbox = GetWarpOutDirectory();
+    if (wasNobody) {
+        MoveWarpFiles(oldInbox, inbox.GetFolder());
+        MoveWarpFiles(oldOutbox, outbox);
+    }
     // Files that wait there are resources like any other.
     PrayManager::Instance().FindFolders(inbox.GetFolder());
     PrayManager::Instance().RescanFolders();

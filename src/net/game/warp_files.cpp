@@ -3,6 +3,7 @@
 #include <atomic>
 #include <ctime>
 
+#include "platform/durable_file.h"
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 
@@ -23,4 +24,12 @@ std::string ExtractUserFromWarpFileName(const std::string& name) {
     const std::size_t dot = name.rfind('.');
     if (dash == name.npos || dot == name.npos || dot < dash) return "";
     return name.substr(dash + 1, dot - dash - 1);
+}
+
+void MoveWarpFiles(const std::string& from, const std::string& to) {
+    if (from == to) return;
+    std::vector<FolderEntry> entries;
+    ListFolder(from, std::string("*") + warpExtension, entries);
+    for (const FolderEntry& entry : entries)
+        RenameDurably(from + entry.name, to + entry.name);
 }

@@ -12,3 +12,4 @@ constexpr const char* warpExtension = ".warp";
 std::string MakeWarpFileName(const std::string& folder, UserId user);
 // Empty for other names.
 std::string ExtractUserFromWarpFileName(const std::string& name);
+void MoveWarpFiles(const std::string& from, const std::string& to);

@@ -65,14 +65,6 @@ bool WarpInbox::LetIn() const {
     return done;
 }
 
-void WarpInbox::TakeOver(const std::string& other) const {
-    if (other == folder) return;
-    std::vector<FolderEntry> entries;
-    ListFolder(other, std::string("*") + warpExtension, entries);
-    for (const FolderEntry& entry : entries)
-        RenameDurably(other + entry.name, folder + entry.name);
-}
-
 bool WarpInbox::StoreCreature(const std::string& path, std::string_view content) const {
     std::string lines;
     if (!ReadList(lines)) return false;

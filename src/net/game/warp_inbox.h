@@ -15,8 +15,6 @@ public:
     explicit WarpInbox(const std::string& folder);
 
     const std::string& GetFolder() const { return folder; }
-    // Moves the files of another folder here.
-    void TakeOver(const std::string& other) const;
     // False when the disk is full, say.
     bool Store(UserId sender, std::string_view content);
 
