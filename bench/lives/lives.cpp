@@ -10,6 +10,7 @@
 #include "creature/creature.h"
 #include "creature/life_faculty.h"
 #include "creature/monitor.h"
+#include "foundation/numbers.h"
 #include "support/starter_world.h"
 
 namespace {
@@ -118,8 +119,12 @@ private:
 }  // namespace
 
 int main(int count, char** words) {
-    const double hours = count > 1 ? std::stod(words[1]) : 1;
-    StarterWorld world(count > 2 ? std::uint32_t(std::stoul(words[2])) : 1);
+    const double hours = count > 1 ? ToDouble(words[1]) : 1;
+    if (hours <= 0) {
+        std::fputs("vivarions_lives [HOURS [SEED [SCRIPT]]]\n", stderr);
+        return 2;
+    }
+    StarterWorld world(count > 2 ? std::uint32_t(ToInt32(std::string_view(words[2]))) : 1);
     if (count > 3) std::printf("%s\n", StarterWorld::Ask(words[3]).c_str());
     Observer observer;
     std::puts(
