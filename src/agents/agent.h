@@ -240,6 +240,7 @@ public:
     void Rotate();
     Vector2 GetPresenceCentre() const;  // where it turns about
     void RefreshPresence();             // after the agent, its velocity or its angle has changed
+    void FlyOff(Vector2 thrown);        // when somebody lets go of it
     void StartMoving();                 // with a velocity that it was given
 
     std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below

@@ -79,12 +79,14 @@ void Agent::Drop(const AgentHandle& handle) {
     // The hand throws what can collide; the rest falls from where it is.
     const bool flies = isPointer && other.TestAttributes(Attribute::sufferCollisions) &&
                        other.movementState == Movement::autonomous;
-    other.velocity = flies ? inputEventQueue.GetMouseVelocity() : Vector2{};
-    other.atRest = false;
-    // What drives itself goes on as before.
-    if (!(other.velocity == Vector2{}) && !other.TestAttributes(Attribute::rotatable)) {
-        other.StartMoving();
-    }
+    other.FlyOff(flies ? inputEventQueue.GetMouseVelocity() : Vector2{});
+}
+
+// What drives itself goes on as before, wherever it was thrown.
+void Agent::FlyOff(Vector2 thrown) {
+    velocity = thrown;
+    atRest = false;
+    if (!(thrown == Vector2{}) && !TestAttributes(Attribute::rotatable)) StartMoving();
 }
 
 void Agent::BecomeFree() {

@@ -169,8 +169,7 @@ void Vehicle::Drop(const AgentHandle& handle) {
     // What can collide flies on as it was.
     const bool flies = other.TestAttributes(Attribute::sufferCollisions) &&
                        other.movementState == Movement::autonomous;
-    other.velocity = flies ? other.velocity + velocity : Vector2{};
-    other.atRest = false;
+    other.FlyOff(flies ? other.velocity + velocity : Vector2{});
     if (TestAttributes(Attribute::restrictedCabin)) HoldStill(other, false);
     ExecuteScriptForEventFromAgent(ScriptEvent::lostCarriedAgent, held, VEXOVar::NoParameter,
                                    VEXOVar::NoParameter);

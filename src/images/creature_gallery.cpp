@@ -201,8 +201,9 @@ void CreatureGallery::Fill(std::uint32_t index) {
         const std::uint32_t place =
             source.GetRuns().rowStarts[static_cast<std::size_t>(y)] * 2 - p.firstRuns;
         if (place >= p.runsSize || row.size() * 2 > p.runsSize - place) return;
-        std::byte* const target = file.GetData() + SlotHeaderSize + place + p.firstRuns + p.shift;
-        CopyRow(row, p.tint, reinterpret_cast<std::uint16_t*>(target));
+        // The shift may lead back: it is added to a number, which wraps, and not to a pointer.
+        const std::uint32_t target = SlotHeaderSize + place + p.firstRuns + p.shift;
+        CopyRow(row, p.tint, reinterpret_cast<std::uint16_t*>(file.GetData() + target));
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "images/picture_files.h"
 #include "images/shared_gallery.h"
 #include "images/tint_manager.h"
@@ -162,6 +164,25 @@ TEST_F(CreatureGalleryTest, TakesDamagedFilesAsFarAsTheyGo) {
         joined.GetBitmap(i)->GetRGBA(pixels.data());
     }
     EXPECT_EQ(joined.GetBitmap(gallery.GetFirstImages()[2])->width, 22);
+}
+
+// Other programs leave room between the headers and the pixels.
+TEST_F(CreatureGalleryTest, TakesPixelsFromFarBehindTheirHeaders) {
+    constexpr std::uint32_t gap = 100000;
+    const Drawing line(8, 1, 0xFF0000F8);
+    std::string file = MakeC16({line});
+    const std::uint32_t offset = SpriteHeaderSize + ImageHeaderSize + gap;
+    std::memcpy(&file[SpriteHeaderSize], &offset, sizeof offset);
+    file.insert(SpriteHeaderSize + ImageHeaderSize, gap, '\0');
+    folder.Write("gap.c16", file);
+
+    CreatureGallery gallery(folder.Path(), 1, "abc");
+    LoadParts(gallery);
+    gallery.TakePart(0, folder.Path("gap.c16"), TintParams());
+    ASSERT_TRUE(SharedGallery::CreateGallery(gallery, "abc", Id, true));
+    std::vector<std::uint32_t> pixels(line.pixels.size());
+    ASSERT_TRUE(gallery.GetComposite()->GetBitmap(0)->GetRGBA(pixels.data()));
+    EXPECT_EQ(RGBATo565(pixels.back()), RGBATo565(line.pixels.back()));
 }
 
 // Overlays come from the same files, and are tinted image by image.

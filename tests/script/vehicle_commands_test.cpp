@@ -152,6 +152,17 @@ TEST_F(Vehicles, TakeTheirPassengersAlong) {
     EXPECT_EQ(left, again.GetAgentReference().GetPosition());
 }
 
+TEST_F(Vehicles, PassengersFlyOnWhenTheyGetOut) {
+    for (const char* attributes : {"64", "2112"}) {
+        const AgentHandle passenger = Board("velo 4 0", {"350 150"})[0];
+        CheckScripts({{std::string("targ ncls null 2 7 1 attr ") + attributes, ""}});
+        Tick();
+        CheckScripts({{"targ ncls null 3 1 1 dpas 0 0 0", ""}});
+        Tick();
+        EXPECT_NEAR(4, passenger.GetAgentReference().velocity.x, 1e-3) << attributes;
+    }
+}
+
 TEST_F(Vehicles, EndWithoutHarmToTheirPassengers) {
     const std::vector<AgentHandle> balls = Board("", {"350 150", "400 150"});
     AgentManager::Instance().KillAgent(balls[0]);

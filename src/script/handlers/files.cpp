@@ -50,8 +50,7 @@ HELP(GeneralHandlers, Command_FILE_OOPE) =
     "existing file, or to 0 to replace it.<p>Directory is 0 for the journal of the current world, "
     "1 for the journal of the game, and 2 for the journal of the world named by the @#GAME@ "
     "variable @#engine_other_world@.  Characters that file names can't have become underscores, so "
-    "a "
-    "name can't leave the journal.";
+    "a name can't leave the journal.";
 void GeneralHandlers::Command_FILE_OOPE(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
     const std::string name = FetchSafeName(machine);

@@ -99,7 +99,8 @@ void GeneralHandlers::Command_CHAR(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, StringRV_SUBS) =
     "Slices up a string, returning the substring starting at position start, with length count.  "
-    "String indices begin at 1.";
+    "String indices begin at 1.  It is an error when the string has fewer characters; a count of "
+    "-1 takes all that are left.";
 void GeneralHandlers::StringRV_SUBS(VEXOMachine& machine, std::string& result) {
     const std::string text = machine.FetchString();
     const std::int32_t start = machine.FetchInteger();
