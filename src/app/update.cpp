@@ -17,6 +17,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/numbers.h"
 #include "sound/sound_manager.h"
 #include "world/modules.h"
 #include "world/world.h"
@@ -95,7 +96,7 @@ void ScrollByMouse(MainCamera& camera) {
         if (event.kind == Queue::buttonDown && isMiddle && (appState.scrollMask & byDragging)) {
             const Vector2 mouse = inputEventQueue.GetMousePosition();
             camera.dragging = true;
-            camera.dragAnchor = {int(mouse.x), int(mouse.y)};
+            camera.dragAnchor = {ToInt32(mouse.x), ToInt32(mouse.y)};
             SDL_CaptureMouse(true);
         } else if (event.kind == Queue::buttonUp && isMiddle) {
             camera.dragging = false;

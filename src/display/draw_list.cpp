@@ -120,13 +120,12 @@ public:
             offset.x += pointerOffset.x;
             offset.y += pointerOffset.y;
         }
-        Rect box = drawable.GetBounds();
-        box = {box.left + offset.x, box.top + offset.y, box.right + offset.x,
-               box.bottom + offset.y};
-        const Rect screen =
-            scalesWithWorld ? Rect{0, 0, engine.GetViewWidth(), engine.GetViewHeight()}
-                            : Rect{0, 0, engine.GetInterfaceWidth(), engine.GetInterfaceHeight()};
-        if (!Meets(box, screen)) return;
+        // It may be so far away that its own place can't be moved.
+        const Point size = scalesWithWorld
+                               ? Point{engine.GetViewWidth(), engine.GetViewHeight()}
+                               : Point{engine.GetInterfaceWidth(), engine.GetInterfaceHeight()};
+        const Rect screen{-offset.x, -offset.y, size.x - offset.x, size.y - offset.y};
+        if (!Meets(drawable.GetBounds(), screen)) return;
 
         SetScale(scalesWithWorld ? zoom : interfaceScale);
         drawable.SetScreenPosition({bounds.left + offset.x, bounds.top + offset.y});
@@ -161,7 +160,11 @@ private:
                         static_cast<float>(view.viewRect.left);
         const float y = view.pointer->y - static_cast<float>(view.viewRect.top);
         const float ratio = zoom / interfaceScale;
-        return {RoundToInt32(x * ratio - x), RoundToInt32(y * ratio - y)};
+        const auto limit = [](float distance) {
+            constexpr float farAway = 1 << 30;
+            return RoundToInt32(std::clamp(distance, -farAway, farAway));
+        };
+        return {limit(x * ratio - x), limit(y * ratio - y)};
     }
 
     const DrawableObjectHandler& view;

@@ -77,7 +77,7 @@ void MainCamera::Scroll(float elapsedMs) {
         // The player waits until the view is there.
     } else if (dragging) {
         const Vector2 place = inputEventQueue.GetMousePosition();
-        const Point mouse = {int(place.x), int(place.y)};
+        const Point mouse = {ToInt32(place.x), ToInt32(place.y)};
         MoveBy(dragAnchor.x - mouse.x, dragAnchor.y - mouse.y);
         dragAnchor = mouse;
     } else if (UpdateEdgeScroll(elapsedMs)) {

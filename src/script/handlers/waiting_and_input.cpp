@@ -1,5 +1,6 @@
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
+#include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "platform/virtual_keys.h"
 #include "script/handlers/handlers.h"
@@ -9,8 +10,7 @@ namespace {
 
 Point GetMouseInWorld() {
     const Vector2 mouse = inputEventQueue.GetMousePosition();
-    return MainCamera::Instance().ScreenToWorld(
-        {static_cast<int>(mouse.x), static_cast<int>(mouse.y)});
+    return MainCamera::Instance().ScreenToWorld({ToInt32(mouse.x), ToInt32(mouse.y)});
 }
 
 }  // namespace
