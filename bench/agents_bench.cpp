@@ -115,6 +115,7 @@ void AgentsBumping(benchmark::State& state) {
     Population population(static_cast<int>(state.range(0)));
     for (std::size_t i = 0; i < population.agents.size(); ++i) {
         Agent& agent = *population.agents[i];
+        AgentManager::Instance().Wake(agent);
         agent.SetAttributes(Attribute::presence);
         if (i % 10 == 0) agent.motion.sidewaysSpeed = 2;
     }
@@ -126,6 +127,7 @@ void AgentsMoving(benchmark::State& state) {
     Population population(static_cast<int>(state.range(0)));
     for (std::size_t i = 0; i < population.agents.size(); i += 10) {
         Agent& agent = *population.agents[i];
+        AgentManager::Instance().Wake(agent);
         agent.SetAttributes(Attribute::sufferCollisions);
         agent.velocity = {static_cast<float>(RandomGenerator::InRange(-20, 20)),
                           static_cast<float>(RandomGenerator::InRange(-20, 20))};
