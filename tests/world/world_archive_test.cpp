@@ -68,6 +68,17 @@ std::string WriteOldWorld(int version, AgentWorld& here, const AgentHandle& agen
     return stream.str();
 }
 
+void SaveAndLoad(World& world) {
+    std::ostringstream out;
+    VivarionsArchive writer(out, VivarionsArchive::currentVersion);
+    ASSERT_TRUE(world.Write(writer));
+    writer.Finish();
+    world.SetName("Startup");
+    std::istringstream in(out.str());
+    VivarionsArchive reader(in);
+    ASSERT_TRUE(world.Read(reader, -1));
+}
+
 }  // namespace
 
 TEST(WorldArchive, ReadsWorldsOfOlderEngines) {
@@ -123,14 +134,7 @@ TEST(WorldArchive, LeavesOutMessagesOfTheDead) {
         here.world.WriteMessage(sender, receiver, 9, VEXOVar(), VEXOVar(), delay);
     here.world.WriteMessage(nullptr, receiver, 9, VEXOVar(), VEXOVar(), 0);
     here.manager.KillAgent(sender);
-    std::ostringstream out;
-    VivarionsArchive writer(out, VivarionsArchive::currentVersion);
-    ASSERT_TRUE(here.world.Write(writer));
-    writer.Finish();
-    here.world.SetName("Startup");
-    std::istringstream in(out.str());
-    VivarionsArchive reader(in);
-    here.world.Read(reader, -1);
+    SaveAndLoad(here.world);
     std::vector<AgentHandle> found;
     here.manager.FindByClassifier({2, 1, 1}, found);
     ASSERT_EQ(1u, found.size());
@@ -146,14 +150,7 @@ TEST(WorldArchive, RefersToTheDoomed) {
     const AgentHandle doomed = here.Add({2, 1, 1});
     doomed.GetAgentReference().markedForDeath = true;
     here.world.shaderEffects.push_back({doomed, {}});
-    std::ostringstream out;
-    VivarionsArchive writer(out, VivarionsArchive::currentVersion);
-    ASSERT_TRUE(here.world.Write(writer));
-    writer.Finish();
-    here.world.SetName("Startup");
-    std::istringstream in(out.str());
-    VivarionsArchive reader(in);
-    ASSERT_TRUE(here.world.Read(reader, -1));
+    SaveAndLoad(here.world);
     ASSERT_EQ(1u, here.world.shaderEffects.size());
     EXPECT_FALSE(here.world.shaderEffects[0].owner.IsLive());
 }
