@@ -82,7 +82,7 @@ void VEXOMachine::Resume(const ScriptHandle& running, std::int32_t position, std
         while (startCell != cells->GetFirst() && (--startCell)->kind != Cell::Command) {
         }
         const auto& commands = VEXODescription::Instance().GetTable(CommandTable);
-        fits = commands[startCell->index].name == blocked;
+        fits = startCell->kind == Cell::Command && commands[startCell->index].name == blocked;
     }
     if (fits) {
         next = nextCell;
