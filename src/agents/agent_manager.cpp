@@ -272,7 +272,7 @@ void AgentManager::ExecuteScriptOnAllAgents(std::int32_t event, const VEXOVar& f
     std::unordered_set<const HandledAgent*> known;
     // The scripts may change the set.
     const std::set<Classifier> patterns =
-        World::Current()->GetScriptorium().ClassifiersForEvent(static_cast<std::uint32_t>(event));
+        Scriptorium::Current()->ClassifiersForEvent(static_cast<std::uint32_t>(event));
     for (const Classifier& pattern : patterns)
         FindByClassifier(pattern, found);
     if (patterns.size() > 1) {

@@ -9,10 +9,10 @@
 #include <unordered_set>
 #include <vector>
 
-#include "agents/agent_handle.h"
-#include "agents/classifier.h"
 #include "agents/slot_set.h"
+#include "foundation/agent_handle.h"
 #include "foundation/geometry.h"
+#include "script/classifier.h"
 #include "script/vexo_var.h"
 
 class Agent;

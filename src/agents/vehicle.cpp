@@ -20,7 +20,7 @@ void HoldStill(Agent& passenger, bool still) {
 }  // namespace
 
 Vehicle& AgentHandle::GetVehicleReference() const {
-    return static_cast<Vehicle&>(GetVehicleAsAgent());
+    return static_cast<Vehicle&>(static_cast<Agent&>(Require(vehicleBit, 13, "vehicle")));
 }
 
 Vehicle::Vehicle() {

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "agents/classifier.h"
+#include "script/classifier.h"
 
 // What the catalogue tells about creatures: how they sort the agents around them, what their
 // decisions mean, and how their young distort words. Read again whenever the catalogue is.

@@ -25,7 +25,7 @@ HELP(CreatureHandlers, Command_CATO) =
     "Puts @#TARG@ into a category, whatever its class; with -1 its class counts again.";
 void CreatureHandlers::Command_CATO(VEXOMachine& machine) {
     const std::int32_t category = machine.FetchInteger();
-    Agent& targ = machine.RequireTarg();
+    Agent& targ = RequireTarg(machine);
     targ.categoryOverride = category;
     AgentSpatialIndex::Instance().CategoryChanged(targ);
 }
@@ -34,6 +34,6 @@ HELP(CreatureHandlers, IntegerRV_CATA) =
     "Returns the category of @#TARG@ for creatures: the one that the @#CATO@ command gave it, or "
     "else that of its class, or -1.";
 std::int32_t CreatureHandlers::IntegerRV_CATA(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     return SensoryFaculty::GetCategoryIdOfAgent(machine.GetTarg());
 }

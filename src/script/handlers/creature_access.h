@@ -6,7 +6,7 @@
 
 // TARG of a command for creatures, which most of these take behind their operands.
 inline Creature& RequireCreatureTarg(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(RunError::NotCreature);
     return machine.GetTarg().GetCreatureAgentReference();
 }

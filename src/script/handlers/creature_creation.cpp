@@ -78,7 +78,7 @@ void AgentHandlers::Command_NEWC(VEXOMachine& machine) {
         machine.SetTarg(AgentManager::Instance().CreateCreature(origin));
         return;
     }
-    machine.RequireTarg();
+    RequireTarg(machine);
     const AgentHandle handle = machine.GetTarg();
     SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
     if (!creature.IsBodyComplete()) {

@@ -1,4 +1,5 @@
 #include "agents/agent_manager.h"
+#include "creature/creature.h"
 #include "creature/history.h"
 #include "creature/linguistic_faculty.h"
 #include "foundation/app_state.h"

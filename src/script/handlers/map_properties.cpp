@@ -4,12 +4,11 @@
 #include <cstdio>
 #include <vector>
 
-#include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "creature/creature_tables.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
-#include "script/vexo_machine.h"
 
 namespace {
 
@@ -118,7 +117,7 @@ void MapHandlers::Command_ALTR(VEXOMachine& machine) {
     std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     const float delta = machine.FetchFloat();
-    if (room == -1 && !machine.RequireTarg().FindCurrentRoom(room))
+    if (room == -1 && !RequireTarg(machine).FindCurrentRoom(room))
         VEXOMachine::ThrowRunError(RunError::TargInNoRoom);
     Map& map = CurrentMap();
     float value = 0;
@@ -146,7 +145,7 @@ HELP(MapHandlers, Command_EMIT) =
     "Lets @#TARG@ constantly emit an amount of a CA into the room that it is in.  An agent emits "
     "one CA at a time; use a ca_index of -1 to stop.";
 void MapHandlers::Command_EMIT(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t ca = machine.FetchInteger();
     const float amount = machine.FetchFloat();
     Agent& agent = machine.GetTarg().GetAgentReference();

@@ -18,7 +18,7 @@ Stimulus BeginStimulus(VEXOMachine& machine, Stimulus::Delivery mode) {
 }
 
 Stimulus BeginStimulusOfOwner(VEXOMachine& machine, Stimulus::Delivery mode) {
-    if (mode != Stimulus::target) machine.RequireOwner();
+    if (mode != Stimulus::target) RequireOwner(machine);
     return BeginStimulus(machine, mode);
 }
 
