@@ -14,11 +14,11 @@
 #include "agents/agent_pulse.h"
 #include "agents/ports.h"
 #include "agents/voice.h"
-#include "creature/genome_store.h"
 #include "display/screen_layer.h"
 #include "foundation/agent_handle.h"
 #include "foundation/geometry.h"
 #include "foundation/record.h"
+#include "heredity/genome_store.h"
 #include "images/shader_params.h"
 #include "map/spread_smell.h"
 #include "script/classifier.h"
@@ -477,6 +477,23 @@ public:
     // ---- Genomes --------------------------------------------------------------------------------
 
     GenomeStore genomes{*this};
+
+    // ---- What others need of creatures ----------------------------------------------------------
+
+    struct Vitals {
+        bool born = false;
+        std::int32_t ageInTicks = -1;
+        std::int32_t lifeStage = -1;
+        bool setsMusic = false;  // is one of the player's own
+        float mood = 0;
+        float fear = 0;
+        bool nearDeath = false;
+    };
+    virtual Vitals GetVitals() { return {}; }
+    virtual void SetStandStill(bool /*still*/) {}
+    virtual void StopHoldingHands(const AgentHandle& /*from*/, const VEXOVar& /*p1*/,
+                                  const VEXOVar& /*p2*/) {}
+    virtual Vector2 GetHandPosition() const { return GetCentre(); }  // where it holds the pointer
 
     // ---- Saving ---------------------------------------------------------------------------------
 

@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-#include "creature/history.h"
 #include "display/camera_world.h"
 #include "foundation/agent_handle.h"
 #include "foundation/file_path.h"
+#include "heredity/history.h"
 #include "images/shader_params.h"
 #include "images/tint_manager.h"
 #include "script/vexo_var.h"

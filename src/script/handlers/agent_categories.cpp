@@ -1,7 +1,7 @@
 // Creatures think of agents by categories, such as toys or food.
 
+#include "agents/agent_categories.h"
 #include "agents/agent_spatial_index.h"
-#include "creature/creature_tables.h"
 #include "creature/sensory_faculty.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -10,14 +10,14 @@ HELP(CreatureHandlers, IntegerRV_CATI) =
     "Returns the category that creatures put agents of this class into, or -1 when there is none.  "
     "The catalogue's \"Agent Classifiers\" say which is which.";
 std::int32_t CreatureHandlers::IntegerRV_CATI(VEXOMachine& machine) {
-    return CreatureTables::Instance().FindCategory(FetchClassifier(machine));
+    return AgentCategories::Instance().FindCategory(FetchClassifier(machine));
 }
 
 HELP(CreatureHandlers, StringRV_CATX) =
     "Returns the name of a category, such as \"toy\"; nothing when there is no such category.";
 void CreatureHandlers::StringRV_CATX(VEXOMachine& machine, std::string& result) {
     const auto category = static_cast<std::size_t>(machine.FetchInteger());
-    const auto& categories = CreatureTables::Instance().categories;
+    const auto& categories = AgentCategories::Instance().categories;
     result = category < categories.size() ? categories[category].name : "";
 }
 
@@ -35,5 +35,5 @@ HELP(CreatureHandlers, IntegerRV_CATA) =
     "else that of its class, or -1.";
 std::int32_t CreatureHandlers::IntegerRV_CATA(VEXOMachine& machine) {
     RequireTarg(machine);
-    return SensoryFaculty::GetCategoryIdOfAgent(machine.GetTarg());
+    return GetCategoryIdOfAgent(machine.GetTarg());
 }

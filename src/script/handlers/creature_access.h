@@ -1,7 +1,7 @@
 #pragma once
 
 #include "creature/creature.h"
-#include "creature/genome_store.h"
+#include "heredity/genome_store.h"
 #include "script/handlers/agent_access.h"
 
 // TARG of a command for creatures, which most of these take behind their operands.

@@ -1,7 +1,7 @@
 #include "agents/agent_manager.h"
-#include "creature/genome_store.h"
 #include "foundation/file_path.h"
 #include "foundation/random.h"
+#include "heredity/genome_store.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 

@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <vector>
 
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
-#include "creature/creature_tables.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
@@ -14,7 +14,7 @@ namespace {
 
 // The first category of agents that takes in a class, or -1.
 std::int32_t FindCategory(std::int32_t family, std::int32_t genus, std::int32_t species) {
-    const auto& categories = CreatureTables::Instance().categories;
+    const auto& categories = AgentCategories::Instance().categories;
     const auto takes = [](std::int32_t own, std::int32_t given) {
         return own == 0 || own == given;
     };
