@@ -16,8 +16,9 @@ constexpr int second = 20;
 
 class Player : public StarterWorld {
 public:
-    // The first mirl hatches when the player clicks on the board, and stays the only one.
+    // The first child hatches when the player clicks on the board, and stays the only mirl.
     Player() : StarterWorld(1) {
+        Ask("enum 2 2 1 doif ov02 gt 0 kill targ endi next");
         Wait(second);
         // Without a window all that floats lies in the middle, and this above the meadow.
         Ask("rtar 2 1 12 flto 0 -500");
