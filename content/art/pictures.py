@@ -396,7 +396,7 @@ def cloud():
 def daylight():
     """What lies over the whole view: nothing by day, the glow of dusk in the middle of the row, and at its end the night,
     darkest at the top."""
-    day, dusk, night = (255, 190, 130, 0, 0), (246, 120, 66, 0.18, 0.28), (14, 22, 78, 0.68, 0.5)
+    day, dusk, night = (255, 190, 130, 0, 0), (246, 120, 66, 0.18, 0.28), (14, 22, 78, 0.66, 0.44)
     frames = []
     for step in range(41):
         (start, end), way = ((day, dusk), step / 14) if step < 14 else ((dusk, night), (step - 14) / 26)
