@@ -142,3 +142,19 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
     });
 }
+
+TEST(Player, IsHeardAgainAfterWritingOnTheBoard) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.Point(player.Find("rtar 2 60 1", .5f, .5f));
+        player.Click(Queue::left);
+        player.Write("Hello");
+        player.PointAtMirl(.5f);
+        player.Click(Queue::left);
+        player.Write("come");
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"coco\"", 5 * second,
+                                     "rtar 2 1 13 doif targ eq null stop endi part 1 "));
+        EXPECT_EQ(0u, player.Ask("rtar 2 60 1 part 1 outs ptxt").find("Hello"));
+        EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
