@@ -7,7 +7,7 @@ TEST(Worlds, AreAskedForAndServedByTheNextTick) {
     const GameFolder game;
     CheckScripts({{"load \"My Vale\"", ""}});
     EXPECT_EQ(appState.pendingWorldName, "My Vale");
-    for (const std::string name : {std::string("../Vale"), std::string(300, 'x')}) {
+    for (const std::string& name : {std::string("../Vale"), std::string(300, 'x')}) {
         CheckScripts({{"load \"" + name + "\" save quit", "The world can't be read", failed}});
     }
     EXPECT_EQ(appState.pendingWorldName, "My Vale");
