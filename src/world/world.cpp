@@ -16,6 +16,7 @@
 #include "map/map.h"
 #include "script/scriptorium.h"
 #include "sound/midi_music.h"
+#include "sound/music/music_manager.h"
 #include "sound/sound_manager.h"
 #include "world/modules.h"
 
@@ -90,7 +91,11 @@ void World::MakeFirstPlace() {
 
 VEXOVar& World::GetGameVar(const std::string& name) {
     if (name.empty()) throw BasicException("Empty string GAME variables not allowed");
-    return gameVariables[name];
+    const auto [variable, isNew] = gameVariables.try_emplace(name);
+    // To look at it must not change the music.
+    if (isNew && name == "engine_music_mood")
+        variable->second = VEXOVar(MusicManager::GetMoodTracking());
+    return variable->second;
 }
 
 std::int32_t World::GetMetabolicFairness() const {

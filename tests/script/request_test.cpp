@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/catalogue.h"
 #include "script/scriptorium.h"
+#include "support/game_folder.h"
 #include "world/world.h"
 
 TEST(Request, DoesWhatItsFirstLineSays) {
@@ -30,6 +32,16 @@ TEST(Request, DoesWhatItsFirstLineSays) {
         EXPECT_EQ(answer.text, row.answer) << row.request;
     }
     EXPECT_EQ(RunRequest("execute\noutv 1 outx 2").code, 1);
+}
+
+// Nobody looks at the game's window while he waits for an answer.
+TEST(Request, TellsWhatTheGameWouldHaveShown) {
+    const GameFolder game;
+    World world;
+    const RequestAnswer answer =
+        RunRequest("execute\nouts \"before \" load \"../x\" outs \"after\"");
+    EXPECT_EQ(answer.code, 1);
+    EXPECT_EQ(answer.text, "before after\n" + Catalogue::Instance().Get("archive_error", 4) + "\n");
 }
 
 TEST(Request, InstallsScripts) {

@@ -49,7 +49,7 @@ TEST_F(Vehicles, TellOfTheirCabins) {
         {"dpas 0 0 0", "error 7", failed},
         {van + "spas targ null rpas targ null", ""},
         {van + "epas 0 0 0 next", "error 8", failed},
-        {"new: vhcl 3 9 9 \"missing\" 1 0 1", "AHE0014", failed},
+        {"new: vhcl 3 9 9 \"missing\" 1 0 1", "AgentManager::CreateVehicle", failed},
         {"outv totl 3 9 9", "0"},
     });
 }
