@@ -13,7 +13,6 @@
 #include "images/sprite_formats.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
-#include "world/world.h"
 #include "world/world_message.h"
 
 namespace {
@@ -140,7 +139,7 @@ void Agent::FixCoordinateSpace(ScreenLayer oldLayer) {
 // The innermost place that would take the agent: the foremost greedy cabin around its centre. It
 // may not be one that the agent itself carries.
 AgentHandle Agent::FindVehicleBelow() {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 centre = GetCentre();
     Agent* best = nullptr;
     std::uint32_t bestPlane = 0;

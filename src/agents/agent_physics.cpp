@@ -7,7 +7,6 @@
 #include "agents/impact.h"
 #include "agents/script_event.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -107,7 +106,7 @@ private:
     }
 
     bool MeetBarrier(Vector2 way, Contact& contact) {
-        const Map& map = World::Current()->GetMap();
+        const Map& map = *Map::Current();
         BoxHit hit;
         if (!map.TestAgentBoxMotion(place, agent.coreWidth, agent.coreHeight, way,
                                     agent.permeability, metaRoom, hit)) {
@@ -249,7 +248,7 @@ void Agent::UpdateAutonomousMovement() {
 bool Agent::FitIn() {
     mayNotFit = false;
     if (TestCoreAtPosition()) return true;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     // Agents grow to the right and down, so the corner is still at home.
     const int home = map.GetMetaRoomIDForPoint(corePosition);
     Vector2 found;

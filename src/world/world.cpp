@@ -23,7 +23,7 @@ GameVariables engineVariables;
 
 World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scriptorium>()) {
     current = this;
-    viewedMap = map.get();
+    Map::SetCurrent(map.get());
     Scriptorium::SetCurrent(scriptorium.get());
     CameraWorld::Show(this);
 }
@@ -34,6 +34,7 @@ World::~World() {
     AgentManager::Instance().KillAllAgents();
     if (current != this) return;
     current = nullptr;
+    Map::SetCurrent(nullptr);
     Scriptorium::SetCurrent(nullptr);
     DirectoryManager::SetCurrentWorld("");
     CameraWorld::Show(nullptr);

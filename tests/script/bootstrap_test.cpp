@@ -25,9 +25,9 @@ TEST(Bootstrap, InjectsPartsOfAFile) {
     game.Write("Bootstrap/loose.vxs", "outs \"loose\"");
     const Classifier event(2, 21, 5, 9);
     CheckScripts({{"ject \"toy.vxs\" 4 ject \"loose.vxs\" 7 ject \"none\" 7", "install "}});
-    EXPECT_FALSE(world.GetScriptorium().FindScript(event));
+    EXPECT_FALSE(Scriptorium::Current()->FindScript(event));
     CheckScripts({{"ject \"toy.vxs\" 7", "remove install "}});
-    EXPECT_TRUE(world.GetScriptorium().FindScript(event));
+    EXPECT_TRUE(Scriptorium::Current()->FindScript(event));
 }
 
 TEST(Bootstrap, CountsTheFramesOfASprite) {
