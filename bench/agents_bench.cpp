@@ -129,8 +129,8 @@ void AgentsMoving(benchmark::State& state) {
         Agent& agent = *population.agents[i];
         AgentManager::Instance().Wake(agent);
         agent.SetAttributes(Attribute::sufferCollisions);
-        agent.velocity = {static_cast<float>(RandomGenerator::InRange(-20, 20)),
-                          static_cast<float>(RandomGenerator::InRange(-20, 20))};
+        agent.SetVelocity({static_cast<float>(RandomGenerator::InRange(-20, 20)),
+                           static_cast<float>(RandomGenerator::InRange(-20, 20))});
     }
     Tick(state);
 }

@@ -51,8 +51,7 @@ void Agent::PickUp(const AgentHandle& handle) {
     other.carrier = self;
     carriedAgent = held;
     other.SetMovementState(Movement::carried);
-    other.velocity = {};
-    other.atRest = false;
+    other.SetVelocity({});
     other.MoveTo(GetPickupPoint(-1, false) - other.GetHandlePoint(-1));
     if (const std::int32_t plane = GetCarriedAgentPlane(); plane != -1) other.ApplyPlane(plane);
     other.SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
@@ -84,8 +83,7 @@ void Agent::Drop(const AgentHandle& handle) {
 
 // What drives itself goes on as before, wherever it was thrown.
 void Agent::FlyOff(Vector2 thrown) {
-    velocity = thrown;
-    atRest = false;
+    SetVelocity(thrown);
     if (!(thrown == Vector2{}) && !TestAttributes(Attribute::rotatable)) StartMoving();
 }
 

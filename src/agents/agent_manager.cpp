@@ -131,6 +131,12 @@ void AgentManager::KillAllAgents() {
     pendingEvents.clear();          // they were for these
 }
 
+void AgentManager::EndWorld() {
+    KillAllAgents();
+    caCategories.fill(-1);
+    lastUniqueId = 1;
+}
+
 void AgentManager::CollectGarbage() {
     if (deadCount == 0 || walks > 0) return;
     deadCount = 0;

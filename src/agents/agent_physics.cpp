@@ -238,6 +238,21 @@ private:
     Vector2 hitVelocity;
 };
 
+void Agent::SetElasticity(std::int32_t percent) {
+    elasticity = percent;
+    elasticityFactor = static_cast<float>(percent) / 100;
+}
+
+void Agent::SetFriction(std::int32_t percent) {
+    friction = percent;
+    frictionFactor = 1 - static_cast<float>(percent) / 100;
+}
+
+void Agent::SetAerodynamics(std::int32_t percent) {
+    aerodynamics = percent;
+    aerodynamicFactor = 1 - static_cast<float>(percent) / 100;
+}
+
 void Agent::UpdateAutonomousMovement() {
     if (atRest || (mayNotFit && !FitIn())) return;
     Flight(*this, nullptr).Run();
@@ -258,8 +273,8 @@ bool Agent::FitIn() {
         MoveCoreTo(found);
         return true;
     }
-    velocity = {};
-    atRest = mayNotFit = true;
+    ComeToRest();
+    mayNotFit = true;
     return false;
 }
 

@@ -191,9 +191,7 @@ void PointerAgent::Update() {
     notYetPlaced = false;
     velocity = followsMouse ? inputEventQueue.GetMouseVelocity() : Vector2{};
     if (carriedAgent.IsValid()) {
-        Agent& held = carriedAgent.GetAgentReference();
-        held.velocity = velocity;
-        held.atRest = false;
+        carriedAgent.GetAgentReference().SetVelocity(velocity);
     }
     followsMouse = !IsMouseDecoupled();
     SimpleAgent::Update();

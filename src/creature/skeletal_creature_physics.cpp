@@ -126,8 +126,7 @@ private:
     void Land(const Contact& contact) {
         creature.downFootPosition = contact.landingPoint;
         creature.standsOnRight = contact.foot == 1;
-        creature.velocity = {};
-        creature.atRest = true;
+        creature.ComeToRest();
         creature.lastWall = CabinHit::bottom;
         done = true;
     }

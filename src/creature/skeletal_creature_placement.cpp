@@ -160,10 +160,7 @@ void SkeletalCreature::TakeStride(const Stride& stride, std::int32_t metaRoom) {
 }
 
 void SkeletalCreature::FinishStride(const Stride& stride, bool rightward) {
-    if (!stride.hasFloor) {
-        atRest = false;
-        velocity = {};
-    }
+    if (!stride.hasFloor) SetVelocity({});
     if (stride.hitsWall) BumpIntoWall(rightward ? CabinHit::right : CabinHit::left);
 }
 
@@ -249,7 +246,7 @@ void SkeletalCreature::PutDownFoot(Vector2 point) {
     downFootPosition = point;
     PlaceBody();
     Settle();
-    atRest = false;
+    EndRest();
 }
 
 void SkeletalCreature::MoveTo(Vector2 corner) {

@@ -31,7 +31,7 @@ World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scri
 World::~World() {
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
         module->WorldClosing();
-    AgentManager::Instance().KillAllAgents();
+    AgentManager::Instance().EndWorld();
     if (current != this) return;
     current = nullptr;
     Map::SetCurrent(nullptr);

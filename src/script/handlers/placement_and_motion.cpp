@@ -193,7 +193,7 @@ void CreatureHandlers::Command_MVFT(VEXOMachine& machine) {
     creature.MoveDownFootTo(point);
     creature.WrapIntoMetaRoom(metaRoom);
     creature.notYetPlaced = false;
-    creature.atRest = false;
+    creature.EndRest();
 }
 
 HELP(AgentHandlers, IntegerRV_TMVF) =
