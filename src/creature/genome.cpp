@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <fstream>
 
 #include "creature/genome_store.h"
 #include "creature/history.h"
 #include "foundation/error_message.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 #include "world/world.h"
 
 namespace {
@@ -67,12 +69,12 @@ Genome Genome::ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slo
 }
 
 void Genome::Write(const std::string& path) const {
-    std::FILE* file = path.empty() ? nullptr : OpenFile(path, "wb");
-    bool done = file && std::fwrite(magic.data(), 1, magic.size(), file) == magic.size() &&
-                std::fwrite(genes.data(), 1, genes.size(), file) == genes.size();
-    if (file) done = std::fclose(file) == 0 && done;
-    if (done) return;
-    if (file) DeleteOneFile(path);
+    std::ofstream file(path, std::ios::binary);
+    const bool isOpen = file.is_open();
+    file << magic << genes;
+    file.close();
+    if (file) return;
+    if (isOpen) DeleteOneFile(path);
     Fail("genome_error", 2, "Genome::Write", path);
 }
 
@@ -86,6 +88,16 @@ std::string Genome::FileNameFromMoniker(const std::string& moniker) {
     std::string path;
     if (!moniker.empty()) FilePathFromMoniker(moniker).FindFile(path, true);
     return path;
+}
+
+std::string Genome::NewFileName(const std::string& moniker) {
+    const std::string name = moniker + ".gen";
+    std::string folder;
+    if (!IsPlainName(name) ||
+        !DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Genetics, folder, true)) {
+        return ResolvePath(FileNameFromMoniker(moniker));
+    }
+    return ResolvePath(folder) + ToUtf8(name);
 }
 
 // ---- Reading ------------------------------------------------------------------------------------

@@ -13,6 +13,7 @@
 #include "foundation/md5.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "platform/paths.h"
 #include "world/world.h"
 
 namespace {
@@ -62,7 +63,8 @@ std::string GenerateMoniker(const std::string& firstParent, const std::string& s
         const std::string name = ChooseFriendlyName(genus);
         moniker = ZeroPadded(generation) + "-" + name + "-" +
                   GenerateMonikerCode(firstParent, secondParent);
-    } while (HoldsGeneMarker(moniker) || Genome::FilePathFromMoniker(moniker).Exists());
+    } while (HoldsGeneMarker(moniker) ||
+             GetFileStamp(Genome::NewFileName(moniker)) != FileStamp());
     return moniker;
 }
 
