@@ -7,15 +7,16 @@
 #include <string>
 #include <utility>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 #include "foundation/exception.h"
 #include "script/value_list.h"
 
+class ScriptedAgent;
 class VivarionsArchive;
 
 // The velocity of an agent, as VELX and VELY show it to scripts: storing sets the agent in motion.
 struct VelocityBinding {
-    Agent* agent;
+    ScriptedAgent* agent;
     float* velocity;
 };
 
