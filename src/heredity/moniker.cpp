@@ -63,8 +63,7 @@ std::string GenerateMoniker(const std::string& firstParent, const std::string& s
         const std::string name = ChooseFriendlyName(genus);
         moniker = ZeroPadded(generation) + "-" + name + "-" +
                   GenerateMonikerCode(firstParent, secondParent);
-    } while (HoldsGeneMarker(moniker) ||
-             GetFileStamp(Genome::NewFileName(moniker)) != FileStamp());
+    } while (HoldsGeneMarker(moniker) || GetFileStamp(Genome::NewFileName(moniker)) != FileStamp());
     return moniker;
 }
 

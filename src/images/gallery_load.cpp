@@ -42,10 +42,9 @@ std::unique_ptr<std::uint32_t[]> DecodeAgain(std::span<const std::uint8_t> strea
         const std::size_t area = std::size_t{width} * height;
         if (!pixels || area > mostPixels) return pixels;
         if (pictures.size() == mostPictures) pictures.pop_back();
-        known = pictures.insert(pictures.end(), {{stream.begin(), stream.end()},
-                                                 width,
-                                                 height,
-                                                 {pixels.get(), pixels.get() + area}});
+        known = pictures.insert(
+            pictures.end(),
+            {{stream.begin(), stream.end()}, width, height, {pixels.get(), pixels.get() + area}});
     }
     std::rotate(pictures.begin(), known, known + 1);
     const Picture& picture = pictures.front();
@@ -59,7 +58,8 @@ std::unique_ptr<std::uint32_t[]> DecodeAgain(std::span<const std::uint8_t> strea
 // Decodes the stream of image i, and takes the size that it really has. Headers stand behind each
 // other at the given place.
 bool DecodeImage(std::span<const std::uint8_t> file, std::size_t headers, std::uint32_t i,
-                 std::uint32_t imagesInFile, Bitmap& image, decltype(DecodePNG)& decode = DecodePNG) {
+                 std::uint32_t imagesInFile, Bitmap& image,
+                 decltype(DecodePNG)& decode = DecodePNG) {
     ReadImageHeader(file, headers + i * ImageHeaderSize, image);
     const std::size_t end =
         i + 1 < imagesInFile ? ReadNumber<std::uint32_t>(file, headers + (i + 1) * ImageHeaderSize)

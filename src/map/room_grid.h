@@ -47,8 +47,8 @@ public:
     // Appends each room in the cells from the top-left to the bottom-right corner once. The stamp
     // must be larger than that of any search before.
     void Collect(const Box& box, std::uint64_t stamp, std::vector<const Room*>& found) const;
-    // False once there was a room whose ceiling lies below its floor, or the like: it may be missing
-    // in some of the cells that its walls touch.
+    // False once there was a room whose ceiling lies below its floor, or the like: it may be
+    // missing in some of the cells that its walls touch.
     bool HoldsWholeRooms() const { return holdsWholeRooms; }
 
 private:

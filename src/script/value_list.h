@@ -41,7 +41,9 @@ public:
         return row.emplace_back(std::forward<Arguments>(arguments)...);
     }
     void pop_back() { row.pop_back(); }
-    void insert(typename Row::iterator place, T&& element) { row.insert(place, std::move(element)); }
+    void insert(typename Row::iterator place, T&& element) {
+        row.insert(place, std::move(element));
+    }
     void erase(typename Row::iterator place) { row.erase(place); }
 
     void push_front(T&& element) {

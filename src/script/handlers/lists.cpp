@@ -121,8 +121,8 @@ void GeneralHandlers::Command_ADDL(VEXOMachine& machine) {
     Add(machine, false);
 }
 
-HELP(GeneralHandlers, Command_ADDF) =
-    "Adds a value of any kind at the front of a list.  See also @#ADDL@.";
+HELP(GeneralHandlers,
+     Command_ADDF) = "Adds a value of any kind at the front of a list.  See also @#ADDL@.";
 void GeneralHandlers::Command_ADDF(VEXOMachine& machine) {
     Add(machine, true);
 }
