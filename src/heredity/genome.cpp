@@ -8,7 +8,6 @@
 #include "heredity/genome_store.h"
 #include "heredity/history.h"
 #include "platform/paths.h"
-#include "platform/system_text.h"
 #include "world/world.h"
 
 namespace {
@@ -68,6 +67,7 @@ Genome Genome::ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slo
     return {FileNameFromMoniker(moniker), sex, stage, variant, moniker};
 }
 
+// The path is the one on the disk: nobody looks for it in other letters.
 void Genome::Write(const std::string& path) const {
     std::ofstream file(path, std::ios::binary);
     const bool isOpen = file.is_open();
@@ -88,16 +88,6 @@ std::string Genome::FileNameFromMoniker(const std::string& moniker) {
     std::string path;
     if (!moniker.empty()) FilePathFromMoniker(moniker).FindFile(path, true);
     return path;
-}
-
-std::string Genome::NewFileName(const std::string& moniker) {
-    const std::string name = moniker + ".gen";
-    std::string folder;
-    if (!IsPlainName(name) ||
-        !DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Genetics, folder, true)) {
-        return ResolvePath(FileNameFromMoniker(moniker));
-    }
-    return ResolvePath(folder) + ToUtf8(name);
 }
 
 // ---- Reading ------------------------------------------------------------------------------------

@@ -90,12 +90,7 @@ public:
     // an empty path.
     static FilePath FilePathFromMoniker(const std::string& moniker);
     static std::string FileNameFromMoniker(const std::string& moniker);
-    // Where the file of a moniker that is just being made up goes. No other one differs from it
-    // only in the case of its letters: to look for that would list a folder that grows with every
-    // birth.
-    static std::string NewFileName(const std::string& moniker);
-    // The path is named as the system knows it. Throws when the file can't be written whole, and
-    // leaves none then.
+    // Throws when the file can't be written whole, and leaves none then.
     void Write(const std::string& path) const;
 
     // ---- Reading --------------------------------------------------------------------------------
