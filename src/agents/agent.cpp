@@ -36,8 +36,7 @@ void Agent::Trash() {
     if (movementState == Movement::floating) {
         AgentManager::Instance().RemoveFloatingAgent(this);
     }
-    for (VEXOVar& variable : objectVariables)
-        variable.SetInteger(0);
+    objectVariables.Clear();
     namedVariables.clear();
     running = false;
     StopAllScripts();

@@ -12,6 +12,7 @@
 
 #include "agents/agent_faculty_interface.h"
 #include "agents/agent_pulse.h"
+#include "agents/object_variables.h"
 #include "agents/ports.h"
 #include "agents/voice.h"
 #include "display/screen_layer.h"
@@ -138,7 +139,7 @@ public:
     // Steps through the names: from the empty text to the first, from the last to the empty text.
     void NextNamedVariable(VEXOVar& key) const;
 
-    std::array<VEXOVar, 100> objectVariables;
+    ObjectVariables objectVariables;
     std::map<VEXOVar, VEXOVar, VEXOVar::KeyOrder> namedVariables;
     VEXOVar velocityX{&velocityBindingX};  // VELX and VELY: the velocity as a script value
     VEXOVar velocityY{&velocityBindingY};

@@ -197,7 +197,7 @@ void Agent::DescribeMachines(LoadRecord& r) {
 
 void Agent::DescribeVariables(SaveRecord& r) {
     r.Int(objectVariables.size());
-    VEXOVar::WriteAll(objectVariables, objectVariables.size(), r.Archive());
+    objectVariables.Write(r.Archive());
     r.Int(namedVariables.size());
     for (auto& [key, value] : namedVariables) {
         VEXOVar name = key;
@@ -210,7 +210,7 @@ void Agent::DescribeVariables(LoadRecord& r) {
     std::int32_t count = 0;
     r.Int(count);
     const auto kept = static_cast<std::size_t>(std::clamp(count, 0, 100));
-    VEXOVar::ReadAll(std::span(objectVariables).first(kept), r.Archive());
+    objectVariables.Read(r.Archive(), kept);
     if (r.Version() <= 20) return;
     for (std::int32_t left = r.Archive().ReadCount(); left > 0; --left) {
         VEXOVar key;

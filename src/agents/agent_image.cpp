@@ -255,8 +255,8 @@ bool Agent::NeedsExtendedExport() const {
         sound.name.size() > 4) {
         return true;
     }
-    for (const VEXOVar& value : objectVariables) {
-        if (isNew(value)) return true;
+    for (std::size_t i = 0; i < objectVariables.size(); ++i) {
+        if (isNew(objectVariables[i])) return true;
     }
     for (const auto& [key, value] : namedVariables) {
         if (isNew(key) || isNew(value)) return true;

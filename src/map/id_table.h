@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <memory>
 #include <utility>
@@ -22,7 +23,8 @@ public:
     // -1 when it's empty.
     int HighestID() const { return static_cast<int>(slots.size()) - 1; }
     int FirstFreeID(int base) const {
-        int id = base;
+        const bool hasGaps = order.size() < slots.size();
+        int id = hasGaps ? base : std::max(base, HighestID() + 1);
         while (Find(id))
             ++id;
         return id;

@@ -348,6 +348,7 @@ private:
     void MetaRoomsChanged();
     void IncludeMetaRoom(std::size_t place);
 
+    std::vector<Room*> FindRoomsNear(const Room& room, const MetaRoom& metaRoom) const;
     void DeriveDoors(Room& room, Side side, Vector2 a, Vector2 b, const std::vector<Room*>& near);
     Door& AddDoor(Door::Orientation orientation);
     Door& AddWall(Door::Orientation orientation, int firstRoom, int secondRoom, Vector2 start,

@@ -156,6 +156,27 @@ void Map::DeriveDoors(Room& room, Side side, Vector2 a, Vector2 b, const std::ve
     closeUpTo(b);
 }
 
+// In the order in which they came, which decides that of the doors.
+std::vector<Room*> Map::FindRoomsNear(const Room& room, const MetaRoom& metaRoom) const {
+    const Box hull = Hull(room);
+    std::vector<Room*> near;
+    if (grid.HoldsWholeRooms()) {
+        std::vector<const Room*> found;
+        grid.Collect({hull.left - wallDrift, hull.top - wallDrift, hull.right + wallDrift,
+                      hull.bottom + wallDrift},
+                     ++lastStamp, found);
+        for (const Room* other : found) {
+            if (other->metaRoomID == metaRoom.id) near.push_back(&rooms[other->id]);
+        }
+        std::ranges::sort(near, {}, &Room::number);
+    } else {
+        for (const int id : metaRoom.rooms)
+            near.push_back(&rooms[id]);
+    }
+    std::erase_if(near, [&](const Room* other) { return !AreNear(hull, Hull(*other)); });
+    return near;
+}
+
 int Map::AddRoom(int metaRoomID, int xLeft, int xRight, int yLeftCeiling, int yRightCeiling,
                  int yLeftFloor, int yRightFloor) {
     MetaRoom* metaRoom = GetMetaRoom(metaRoomID);
@@ -168,11 +189,7 @@ int Map::AddRoom(int metaRoomID, int xLeft, int xRight, int yLeftCeiling, int yR
     if (!grid.CanHold(added->bounds)) return -1;
     if (metaRoom->wraps && !AllowsSeam(*metaRoom, *added)) return -1;
 
-    const Box hull = Hull(*added);
-    std::vector<Room*> near;
-    for (const int other : metaRoom->rooms) {
-        if (AreNear(hull, Hull(rooms[other]))) near.push_back(&rooms[other]);
-    }
+    const std::vector<Room*> near = FindRoomsNear(*added, *metaRoom);
     Room& room = *added;
     rooms.Add(std::move(added));
     metaRoom->rooms.push_back(id);

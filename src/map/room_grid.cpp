@@ -35,6 +35,7 @@ bool RoomGrid::Resize(float newWidth, float newHeight, float newCellSize) {
     if (!memory) return false;
     heads.reset(memory);
     lists.assign(1, {});
+    holdsWholeRooms = true;
     width = newWidth;
     height = newHeight;
     cellSize = newCellSize;
@@ -62,6 +63,9 @@ bool RoomGrid::CanHold(const Box& bounds) const {
 }
 
 void RoomGrid::Add(const Room& room) {
+    holdsWholeRooms = holdsWholeRooms && room.bounds.left <= room.bounds.right &&
+                      room.ceilingLeft.y <= room.floorLeft.y &&
+                      room.ceilingRight.y <= room.floorRight.y;
     const CellRange range = CellsOf(room.bounds);
     if (range.IsEmpty()) return;
     for (int row = range.firstRow; row <= range.lastRow; ++row) {

@@ -47,6 +47,9 @@ public:
     // Appends each room in the cells from the top-left to the bottom-right corner once. The stamp
     // must be larger than that of any search before.
     void Collect(const Box& box, std::uint64_t stamp, std::vector<const Room*>& found) const;
+    // False once there was a room whose ceiling lies below its floor, or the like: it may be
+    // missing in some of the cells that its walls touch.
+    bool HoldsWholeRooms() const { return holdsWholeRooms; }
 
 private:
     struct Free {
@@ -69,4 +72,5 @@ private:
     // else is written, so the number of a cell's list costs nothing there; list 0 stays empty.
     std::unique_ptr<std::uint32_t[], Free> heads;
     std::vector<std::vector<const Room*>> lists;
+    bool holdsWholeRooms = true;
 };

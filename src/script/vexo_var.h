@@ -6,11 +6,10 @@
 #include <span>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "foundation/agent_handle.h"
 #include "foundation/exception.h"
-#include "script/value_memory.h"
+#include "script/value_list.h"
 
 class ScriptedAgent;
 class VivarionsArchive;
@@ -30,7 +29,7 @@ class VEXOVar {
 public:
     // The codes stand in archives. Velocity is bound to an agent's motion and shows as Integer.
     enum class Kind : std::uint8_t { Integer, Float, String, Agent, List, Blob, Velocity };
-    using Sequence = std::vector<VEXOVar, ValueAllocator<VEXOVar>>;
+    using Sequence = ValueList<VEXOVar>;
 
     class TypeErr : public BasicException {
     public:

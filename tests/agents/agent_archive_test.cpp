@@ -41,7 +41,8 @@ std::string Describe(const AgentManager& manager) {
         text << agent.GetUniqueId() << ' ' << agent.GetPosition().x << ' ' << agent.GetPosition().y
              << ' ' << agent.GetVelocity().x << ' ' << agent.GetVelocity().y << ' '
              << agent.GetMovementState() << ' ' << agent.IsRunningScript();
-        for (const VEXOVar& variable : agent.objectVariables) {
+        for (std::size_t i = 0; i < agent.objectVariables.size(); ++i) {
+            const VEXOVar& variable = agent.objectVariables[i];
             if (variable.GetKind() == VEXOVar::Kind::Agent) {
                 text << " a" << variable.GetAgent().IsLive();
             } else if (variable.GetInteger() != 0) {

@@ -9,6 +9,11 @@ TEST(Lists, ChangeTheirItems) {
         {"setm va00 {1 2 3} dell va00 1 outm va00 dell va00 2", "Index number outside list",
          failed},
         {"setm va00 {1 2 3} popl va01 va00 popf va02 va00 outv va01 outv va02 outm va00", "31{2}"},
+        // A queue whose ends both move, and what its copy holds
+        {"setl va00 reps 30 addf va00 1 addl va00 2 repe reps 29 popf va01 va00 popl va02 va00 "
+         "repe "
+         "addf va00 3 setm va03 va00 popf va01 va03 addl va03 4 outm va00 outm va03",
+         "{3, 1, 2}{1, 2, 4}"},
         {"setl va00 popl va01 va00", "List is empty", failed},
         {"setm va00 {1 2} popl elem va00 0 va00", "Cannot store a popped value", failed},
         {"setm va00 {{1} 2} popl va00 elem va00 0", "Cannot store a popped value", failed},

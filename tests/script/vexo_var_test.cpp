@@ -75,7 +75,7 @@ TEST(VEXOVar, CopiesWhatItHolds) {
     VEXOVar list(Sequence{VEXOVar("text"), VEXOVar(Sequence{VEXOVar(1)})});
     VEXOVar copy = list;
     copy.GetList()[0].GetString() = "other";
-    copy.GetList()[1].GetList().clear();
+    copy.GetList()[1].GetList().pop_back();
     EXPECT_EQ(list.GetList()[0].GetString(), "text");
     EXPECT_EQ(list.GetList()[1].GetList().size(), 1u);
 

@@ -28,7 +28,11 @@ void Add(VEXOMachine& machine, bool first) {
     VEXOVar value;
     machine.FetchVariable(value);
     VEXOVar::Sequence& list = GetListWithRoom(held, value);
-    list.insert(first ? list.begin() : list.end(), std::move(value));
+    if (first) {
+        list.push_front(std::move(value));
+    } else {
+        list.push_back(std::move(value));
+    }
 }
 
 void Pop(VEXOMachine& machine, bool first) {
@@ -38,10 +42,14 @@ void Pop(VEXOMachine& machine, bool first) {
     VEXOVar::Sequence& list = held.GetList();
     if (list.empty()) VEXOMachine::ThrowRunError(RunError::ListIsEmpty);
     if (result.Overlaps(held)) VEXOMachine::ThrowRunError(RunError::CantPopIntoList);
-    const auto taken = first ? list.begin() : list.end() - 1;
-    if (taken->ListDeeperThan(result.GetRoom())) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
-    VEXOVar value = std::move(*taken);
-    list.erase(taken);
+    VEXOVar& taken = list[first ? 0 : list.size() - 1];
+    if (taken.ListDeeperThan(result.GetRoom())) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
+    VEXOVar value = std::move(taken);
+    if (first) {
+        list.pop_front();
+    } else {
+        list.pop_back();
+    }
     target = std::move(value);
 }
 
@@ -113,9 +121,8 @@ void GeneralHandlers::Command_ADDL(VEXOMachine& machine) {
     Add(machine, false);
 }
 
-HELP(GeneralHandlers, Command_ADDF) =
-    "Adds a value of any kind at the front of a list.  Long lists take longer: all other items "
-    "move up.  See also @#ADDL@.";
+HELP(GeneralHandlers,
+     Command_ADDF) = "Adds a value of any kind at the front of a list.  See also @#ADDL@.";
 void GeneralHandlers::Command_ADDF(VEXOMachine& machine) {
     Add(machine, true);
 }
