@@ -14,6 +14,7 @@
 #include "foundation/numbers.h"
 #include "images/bitmap.h"
 #include "images/shared_gallery.h"
+#include "platform/window_opening.h"
 
 namespace {
 
@@ -141,6 +142,7 @@ bool WindowDisplayEngine::OpenWindow(Vector2 logical, bool wantFullScreen) {
     SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIGH_PIXEL_DENSITY;
     if (wantFullScreen) flags |= SDL_WINDOW_FULLSCREEN;
     const Point size = ToWindow(logical);
+    const WindowOpening opening;
     window = SDL_CreateWindow(appState.gameName.c_str(), size.x, size.y, flags);
     if (!window) {
         PrintError("SDL_CreateWindow failed: ", SDL_GetError());
