@@ -195,6 +195,8 @@ AgentHandle AgentManager::FindTopmostAgentAt(Vector2 point, const AgentHandle& a
     std::int32_t bestPlane = 0;
     const auto look = [&](Agent& agent) {
         if (&agent == asker.GetIdentity() || agent.TestAttributes(mask) != value) return;
+        // A second hand is in front of everything, and would catch every click.
+        if (agent.HasType(pointerAgentBit)) return;
         if (forPointer && !includeClickThrough && agent.TestAttributes(Attribute::clickThrough)) {
             return;
         }

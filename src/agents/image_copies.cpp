@@ -46,11 +46,12 @@ void TintOwnImages(EntityImage& image, const TintManager& tint) {
 
 std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurrentFrame) {
     const Point place = old.GetPosition();
-    std::unique_ptr<EntityImage> copy =
-        std::make_unique<ClonedEntityImage>(old.GetGalleryFile(), old.GetPlane(), place.x, place.y,
-                                            old.GetAbsoluteBase(), onlyCurrentFrame ? 1 : 0);
+    auto copy = std::make_unique<ClonedEntityImage>(
+        old.GetGalleryFile(), old.GetPlane(), place.x, place.y,
+        onlyCurrentFrame ? old.GetShownImage() : old.GetOriginalBase(), onlyCurrentFrame ? 1 : 0);
+    copy->SetOriginalBase(old.GetOriginalBase());
     TakeOver(*copy, old);
-    if (onlyCurrentFrame) copy->SetPose(0);
+    if (onlyCurrentFrame) copy->SetAnimation({});
     // Pixels of an earlier copy were tinted for good; those of a shared picture only as drawn.
     if (old.IsTinted() && !old.GetSprite().privateGallery) {
         const auto& tint = old.GetTint();
@@ -64,10 +65,9 @@ std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurr
 
 std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old) {
     const Point place = old.GetPosition();
-    auto image =
-        std::make_unique<EntityImage>(old.GetGalleryFile(), old.GetImageCount(), old.GetPlane(),
-                                      place.x, place.y, old.GetAbsoluteBase());
+    auto image = std::make_unique<EntityImage>(old.GetGalleryFile(), 0, old.GetPlane(), place.x,
+                                               place.y, old.GetOriginalBase());
     TakeOver(*image, old);
-    image->SetPose(old.GetPose());
+    image->SetAnimation({});
     return image;
 }

@@ -307,7 +307,8 @@ void UIText::Describe(Record& r) {
     if constexpr (Record::Reading()) {
         caretIndex = std::clamp(caretIndex, 0, static_cast<std::int32_t>(shownText.size()));
         caretImage = nullptr;
-        if (hasFocus) TakeFocusAfterLoad();
+        // A copy doesn't take the keyboard away from the text that is being written.
+        if (hasFocus && !focus) TakeFocusAfterLoad();
     }
 }
 DERIVED_PERSISTENT_RECORD(UIText, UITextPart)

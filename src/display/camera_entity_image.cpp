@@ -16,12 +16,15 @@ EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera(
     std::uint32_t firstImage, std::int32_t viewWidth, std::int32_t viewHeight,
     std::int32_t cameraWidth, std::int32_t cameraHeight)
     : EntityImage(overlay, 0, plane, x, y, firstImage, firstImage) {
-    position = {x, y};
+    const auto area = [this](std::int32_t width, std::int32_t height) {
+        return Rect{position.x, position.y, position.x + KeepInWorld(width),
+                    position.y + KeepInWorld(height)};
+    };
     try {
-        camera = std::make_unique<RemoteCamera>(Rect{x, y, x + viewWidth, y + viewHeight},
-                                                Rect{x, y, x + std::min(cameraWidth, viewWidth),
-                                                     y + std::min(cameraHeight, viewHeight)},
-                                                std::string(), plane - 1);
+        camera = std::make_unique<RemoteCamera>(
+            area(viewWidth, viewHeight),
+            area(std::min(cameraWidth, viewWidth), std::min(cameraHeight, viewHeight)),
+            std::string(), plane - 1);
     } catch (const Camera::CameraException& error) {
         constexpr const char* context =
             "EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera";
@@ -36,8 +39,8 @@ EntityImageWithEmbeddedCamera::~EntityImageWithEmbeddedCamera() = default;
 void EntityImageWithEmbeddedCamera::PlaceCameraPicture() {
     if (!camera) return;
     const Point size = camera->GetDisplaySize();
-    camera->GetSprite().UpdateBounds(
-        {position.x, position.y, position.x + size.x, position.y + size.y});
+    camera->GetSprite().UpdateBounds({position.x, position.y, position.x + KeepInWorld(size.x),
+                                      position.y + KeepInWorld(size.y)});
 }
 
 void EntityImageWithEmbeddedCamera::ShowInMainCamera(bool force) {

@@ -1,5 +1,6 @@
 #include "display/cloned_entity_image.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "display/main_camera.h"
@@ -49,17 +50,27 @@ bool ClonedEntityImage::ChangeGallery(const FilePath& path, std::uint32_t newFir
     }
     if (!gallery) return false;
     InstallGallery(gallery);
+    ClearTint();
     sprite.privateGallery = true;
-    firstImage = currentImage = baseImage = 0;
+    firstImage = currentImage = baseImage = extraImage = 0;
     galleryFile = path;
     galleryFile.LowerCaseName();
     AdoptFrameSize();
+    imageCount = GetGalleryCount();
     UpdateSpriteImage();
     return true;
 }
 
 std::uint32_t ClonedEntityImage::GetAbsoluteBase() const {
     return sprite.gallery && sprite.gallery->wholeFile ? sprite.gallery->firstImage : 0;
+}
+
+std::uint32_t ClonedEntityImage::GetOriginalBase() const {
+    return GetAbsoluteBase() - std::min(extraImage, GetAbsoluteBase());
+}
+
+void ClonedEntityImage::SetOriginalBase(std::uint32_t base) {
+    extraImage = GetAbsoluteBase() - std::min(base, GetAbsoluteBase());
 }
 
 bool ClonedEntityImage::Write(VivarionsArchive& archive) {

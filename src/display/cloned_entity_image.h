@@ -16,6 +16,8 @@ public:
     bool ChangeGallery(const FilePath& path, std::uint32_t newFirstImage,
                        std::uint32_t newImageCount, bool reset) override;
     std::uint32_t GetAbsoluteBase() const override;
+    std::uint32_t GetOriginalBase() const override;
+    void SetOriginalBase(std::uint32_t base);
     // The images themselves are tinted, not the way they are drawn.
     void ApplyTint() override {}
 

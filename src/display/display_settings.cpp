@@ -77,6 +77,7 @@ DisplaySettings DisplaySettings::Read() {
     s.evictionTimeout =
         static_cast<std::uint64_t>(std::max(ReadInteger("TextureEvictionTimeout", 120), 0)) * 1000;
     s.fullQualityZoom = ReadInteger("FullQualityZoom", 1) != 0;
+    if (!s.fullQualityZoom) PrintInfo("Full-quality zoom: off");
     s.mostAtlasPages =
         static_cast<std::size_t>(std::clamp(ReadInteger("AtlasMaxPages", 16), 1, 256));
     s.fullscreenShaders = ReadInteger("FullscreenShaders", 1) != 0;

@@ -31,6 +31,7 @@ EntityImage::EntityImage(const FilePath& gallery, std::uint32_t imageCount, std:
                          std::int32_t x, std::int32_t y, std::uint32_t firstImage,
                          std::uint32_t extraImage)
     : galleryFile(gallery),
+      position{KeepInWorld(x), KeepInWorld(y)},
       plane(plane),
       baseImage(firstImage),
       currentImage(firstImage),
@@ -61,7 +62,7 @@ void EntityImage::Place(std::int32_t newPlane, std::int32_t x, std::int32_t y,
     plane = newPlane;
     firstImage = baseImage = currentImage = newFirstImage;
     extraImage = newExtraImage;
-    position = {x, y};
+    position = {KeepInWorld(x), KeepInWorld(y)};
     if (ToleratesMissingImages() && sprite.gallery && !sprite.gallery->singlePicture &&
         newFirstImage >= count) {
         currentImage = baseImage = 0;
@@ -73,18 +74,17 @@ void EntityImage::Place(std::int32_t newPlane, std::int32_t x, std::int32_t y,
 // ---- Place --------------------------------------------------------------------------------------
 
 void EntityImage::PlaceSprite() {
-    const std::int32_t x = KeepInWorld(position.x), y = KeepInWorld(position.y);
-    sprite.UpdateBounds({x, y, x + width, y + height});
+    sprite.UpdateBounds({position.x, position.y, position.x + width, position.y + height});
 }
 
 void EntityImage::SetPosition(std::int32_t x, std::int32_t y) {
-    position = {x, y};
+    position = {KeepInWorld(x), KeepInWorld(y)};
     PlaceSprite();
 }
 
 void EntityImage::MoveBy(std::int32_t dx, std::int32_t dy) {
-    position.x = KeepInWorld(position.x) + KeepInWorld(dx);
-    position.y = KeepInWorld(position.y) + KeepInWorld(dy);
+    position = {KeepInWorld(position.x + KeepInWorld(dx)),
+                KeepInWorld(position.y + KeepInWorld(dy))};
 }
 
 void EntityImage::SetPlane(std::int32_t newPlane) {
@@ -291,6 +291,15 @@ bool EntityImage::IsUsable(std::int64_t image) const {
     return image >= 0 && image < GetGalleryCount() && image < std::int64_t{firstImage} + imageCount;
 }
 
+std::int64_t EntityImage::GetPlaceInFile(std::uint32_t image) const {
+    return std::int64_t{image} - firstImage + GetAbsoluteBase();
+}
+
+std::uint32_t EntityImage::GetShownImage() const {
+    const std::uint32_t shown = currentImage < GetGalleryCount() ? currentImage : 0;
+    return static_cast<std::uint32_t>(GetPlaceInFile(shown));
+}
+
 bool EntityImage::SetPose(std::int32_t pose) {
     if (!ToleratesMissingImages() && (pose < 0 || !IsUsable(std::int64_t{baseImage} + pose))) {
         return false;
@@ -353,8 +362,13 @@ void EntityImage::ContinueAnimationOf(const EntityImage& other) {
     animationPosition = other.animationPosition;
     frameRate = other.frameRate;
     frameCounter = other.frameCounter;
-    const std::int64_t shown = std::int64_t{baseImage} + other.GetPose();
-    if (IsUsable(shown)) currentImage = static_cast<std::uint32_t>(shown);
+    const auto take = [&](std::uint32_t theirs, std::uint32_t& ours) {
+        const std::int64_t image = other.GetPlaceInFile(theirs) - GetPlaceInFile(0);
+        if (IsUsable(image)) ours = static_cast<std::uint32_t>(image);
+    };
+    // Poses of a copy of one image count from that one, not from where they counted before.
+    if (other.GetOriginalBase() == other.GetAbsoluteBase()) take(other.baseImage, baseImage);
+    take(other.currentImage, currentImage);
     UpdateSpriteImage();
 }
 
@@ -368,7 +382,9 @@ bool EntityImage::StepAnimation() {
         if (place >= frames.size()) place = 0;
     }
     const std::uint32_t image = baseImage + frames[place];
-    currentImage = image < firstImage + imageCount ? image : firstImage;
+    const bool isThere =
+        ToleratesMissingImages() ? image < firstImage + imageCount : IsUsable(image);
+    currentImage = isThere ? image : firstImage;
     animationPosition = static_cast<std::int32_t>(place) + 1;
     if (animationPosition == animationLength) animationLength = 0;
     UpdateSpriteImage();

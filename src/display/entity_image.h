@@ -105,6 +105,11 @@ public:
     bool SetBase(std::uint32_t base);
     // The first image, as the file counts.
     virtual std::uint32_t GetAbsoluteBase() const { return firstImage; }
+    // Of a copy of one image: the first one of the picture that it was made of, which comes back
+    // with the others.
+    virtual std::uint32_t GetOriginalBase() const { return firstImage; }
+    // The image that is shown, as the file counts.
+    std::uint32_t GetShownImage() const;
     std::uint32_t GetImageCount() const { return imageCount; }
     // Shows the current image again, after it or its gallery has changed.
     void UpdateSpriteImage();
@@ -119,7 +124,7 @@ public:
     void SetAnimation(std::span<const std::uint8_t> frames);
     std::span<const std::uint8_t> GetAnimation() const;
     void SetFrameRate(std::uint8_t ticks);  // 0 changes nothing
-    // Shows the same pose, and the next one when the other would have.
+    // Shows the same image of the same file, and the next one when the other would have.
     void ContinueAnimationOf(const EntityImage& other);
     // Once for every tick. True when another image is shown.
     bool StepAnimation();
@@ -209,6 +214,7 @@ protected:
     virtual void LoadStoredGallery();
     // Whether the place in the gallery is one that this picture may show.
     bool IsUsable(std::int64_t image) const;
+    std::int64_t GetPlaceInFile(std::uint32_t image) const;
     bool IsAnimation(std::span<const std::uint8_t> frames) const;
 
     Sprite sprite;
@@ -228,7 +234,7 @@ protected:
     std::uint32_t baseImage = 0;
     std::uint32_t currentImage = 0;
     std::uint32_t initialImage = 0;  // only kept and saved
-    std::uint32_t extraImage = 0;    // likewise
+    std::uint32_t extraImage = 0;    // likewise; in a copy of one image, how many stood before it
     std::uint32_t imageCount = 0;
 
 private:

@@ -120,6 +120,7 @@ void EntityImage::ShowStoredImage() {
 
 // These come from a file, index the frames and are calculated with.
 void EntityImage::RepairNumbers() {
+    position = {KeepInWorld(position.x), KeepInWorld(position.y)};
     width = std::clamp(width, 0, LongestSide);
     height = std::clamp(height, 0, LongestSide);
     if (animationLength < 0 ||
@@ -319,7 +320,6 @@ std::unique_ptr<PersistentObject> EntityImage::GetSaveSubstitute(VivarionsArchiv
         clone->currentImage = moved(currentImage);
         clone->baseImage = moved(baseImage);
         clone->initialImage = moved(initialImage);
-        clone->extraImage = moved(extraImage);
         clone->overlayImage = overlayImage;
         clone->animationFrames = animationFrames;
         clone->animationLength = animationLength;

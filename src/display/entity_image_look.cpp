@@ -225,8 +225,8 @@ bool EntityImage::HitTest(std::int32_t x, std::int32_t y) const {
     const DrawOptions& options = sprite.Options();
     const bool aboutPivot = options.Rotation % 360 != 0 && options.KeepPivotInPlace;
     const bool boxed = options.HasEffects() && !aboutPivot;
-    x -= boxed ? sprite.Bounds().left : KeepInWorld(position.x);
-    y -= boxed ? sprite.Bounds().top : KeepInWorld(position.y);
+    x -= boxed ? sprite.Bounds().left : position.x;
+    y -= boxed ? sprite.Bounds().top : position.y;
     if (options.HasEffects() && image.width > 0 && image.height > 0 &&
         !UndoEffects(options, static_cast<float>(image.width), static_cast<float>(image.height), x,
                      y)) {

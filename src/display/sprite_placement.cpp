@@ -55,3 +55,11 @@ Vector2 SpritePlacement::TurnedCorner(float width, float height) const {
     return ImageCorner(width, height) + half -
            Vector2{cosine * half.x - sine * half.y, sine * half.x + cosine * half.y};
 }
+
+Rect FindOutlineArea(Point position, Vector2 box, int radius, const Rect& target) {
+    const int margin = radius + 2;
+    const int right = position.x + static_cast<int>(std::ceil(box.x));
+    const int bottom = position.y + static_cast<int>(std::ceil(box.y));
+    return {std::max(position.x, target.left) - margin, std::max(position.y, target.top) - margin,
+            std::min(right, target.right) + margin, std::min(bottom, target.bottom) + margin};
+}

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "foundation/geometry.h"
+#include "foundation/rect.h"
 #include "images/draw_options.h"
 
 // From 0, which is opaque, to 256.
@@ -33,3 +34,7 @@ struct SpritePlacement {
     // Where that corner is after rotation.
     Vector2 TurnedCorner(float width, float height) const;
 };
+
+// How much room the outline of a sprite takes, in the pixels around it: of all that the target
+// shows only what can be seen, and a margin for what reaches in from outside.
+Rect FindOutlineArea(Point position, Vector2 box, int radius, const Rect& target);

@@ -61,13 +61,17 @@ int WordsIn(int width) {
     return (width + 63) / 64;
 }
 
+// The bits of a row's word that stand for pixels.
+std::uint64_t PixelsInWord(int word, int width) {
+    const int count = width - word * 64;
+    return count >= 64 ? ~std::uint64_t{0} : (std::uint64_t{1} << count) - 1;
+}
+
 }  // namespace
 
-// A pixel counts as dithered when at least three of its four sides differ from it in opacity.
-void TextureFilter::FindDithering(const std::vector<std::uint32_t>& pixels, int width, int height) {
+void TextureFilter::FindOpaque(const std::vector<std::uint32_t>& pixels, int width, int height) {
     const int words = WordsIn(width);
     opaque.assign(static_cast<std::size_t>(words) * static_cast<std::size_t>(height), 0);
-    dithered.assign(opaque.size(), 0);
     const std::uint32_t* pixel = pixels.data();
     for (int y = 0; y < height; ++y) {
         std::uint64_t* row = &opaque[static_cast<std::size_t>(y) * static_cast<std::size_t>(words)];
@@ -75,14 +79,20 @@ void TextureFilter::FindDithering(const std::vector<std::uint32_t>& pixels, int 
             row[x / 64] |= static_cast<std::uint64_t>(IsOpaque(*pixel)) << (x % 64);
         }
     }
-    const std::uint64_t lastWord =
-        width % 64 == 0 ? ~std::uint64_t{0} : (std::uint64_t{1} << width % 64) - 1;
+}
+
+// A pixel counts as dithered when at least three of its four sides differ from it in opacity.
+void TextureFilter::FindDithering(const std::vector<std::uint32_t>& pixels, int width, int height) {
+    FindOpaque(pixels, width, height);
+    dithered.assign(opaque.size(), 0);
+    const int words = WordsIn(width);
+    const std::uint64_t lastWord = PixelsInWord(words - 1, width);
     for (int y = 0; y < height; ++y) {
         const std::size_t start = static_cast<std::size_t>(y) * static_cast<std::size_t>(words);
         for (int w = 0; w < words; ++w) {
             const std::size_t i = start + static_cast<std::size_t>(w);
             const std::uint64_t here = opaque[i];
-            const std::uint64_t inside = w == words - 1 ? lastWord : ~std::uint64_t{0};
+            const std::uint64_t inside = PixelsInWord(w, width);
             const std::uint64_t fromLeft = w > 0 ? opaque[i - 1] >> 63 : here & 1;
             const std::uint64_t fromRight = w < words - 1 ? opaque[i + 1] << 63 : 0;
             const std::uint64_t hasRight = w < words - 1 ? ~std::uint64_t{0} : lastWord >> 1;
@@ -248,23 +258,43 @@ void TextureFilter::Defringe(std::vector<std::uint32_t>& pixels, int width, int 
             pixels[index] = lit;
         }
     }
+}
 
-    for (const int index : queue) {
-        std::uint32_t sums[3] = {}, weight = 0;
-        ForEachNeighbour(index % width, index / width, width, height, [&](int neighbour, int, int) {
-            if (!IsOpaque(original[static_cast<std::size_t>(neighbour)])) return;
-            const std::uint32_t pixel = pixels[static_cast<std::size_t>(neighbour)];
-            const std::uint32_t alpha = pixel >> 24;
-            weight += alpha;
-            for (int c = 0; c < 3; ++c) {
-                sums[c] += static_cast<std::uint32_t>(Channel(pixel, c)) * alpha;
-            }
-        });
-        if (weight == 0) continue;
-        std::uint32_t colour = 0;
-        for (int c = 0; c < 3; ++c) {
-            colour |= (sums[c] + weight / 2) / weight << (8 * c);
+void TextureFilter::SpreadColours(std::vector<std::uint32_t>& pixels, int width, int height) {
+    FindOpaque(pixels, width, height);
+    const int words = WordsIn(width);
+    // The opaque pixels of a word, or of those above and below.
+    const auto nearby = [&](int x, int y) {
+        std::uint64_t found = 0;
+        for (int row = std::max(y - 1, 0); x >= 0 && x < words && row < std::min(y + 2, height);
+             ++row) {
+            found |= opaque[static_cast<std::size_t>(row * words + x)];
         }
-        pixels[static_cast<std::size_t>(index)] = colour;
+        return found;
+    };
+    for (int y = 0; y < height; ++y) {
+        for (int w = 0; w < words; ++w) {
+            const std::uint64_t here = nearby(w, y);
+            std::uint64_t left =
+                here | here << 1 | here >> 1 | nearby(w - 1, y) >> 63 | nearby(w + 1, y) << 63;
+            left &= ~opaque[static_cast<std::size_t>(y * words + w)] & PixelsInWord(w, width);
+            for (; left != 0; left &= left - 1) {
+                const int x = w * 64 + std::countr_zero(left);
+                std::uint32_t sums[3] = {}, weight = 0;
+                ForEachNeighbour(x, y, width, height, [&](int neighbour, int, int) {
+                    const std::uint32_t pixel = pixels[static_cast<std::size_t>(neighbour)];
+                    const std::uint32_t alpha = pixel >> 24;
+                    weight += alpha;
+                    for (int c = 0; c < 3; ++c) {
+                        sums[c] += static_cast<std::uint32_t>(Channel(pixel, c)) * alpha;
+                    }
+                });
+                std::uint32_t colour = 0;
+                for (int c = 0; c < 3; ++c) {
+                    colour |= (sums[c] + weight / 2) / weight << (8 * c);
+                }
+                pixels[static_cast<std::size_t>(y * width + x)] = colour;
+            }
+        }
     }
 }

@@ -13,18 +13,20 @@ public:
     // by half-transparent ones. Unless there are known to be some, it looks for them first. False
     // when nothing was changed.
     bool Undither(std::vector<std::uint32_t>& pixels, int width, int height, Dithering dithering);
-    // Makes dark pixels on the outline transparent copies of the colour inside, and gives the
-    // background the colour of its neighbours, so that scaling doesn't bring black in.
+    // Makes dark pixels on the outline transparent copies of the colour inside.
     void Defringe(std::vector<std::uint32_t>& pixels, int width, int height);
+    // Gives transparent pixels the colour of their neighbours: smooth drawing mixes it in.
+    void SpreadColours(std::vector<std::uint32_t>& pixels, int width, int height);
 
 private:
+    void FindOpaque(const std::vector<std::uint32_t>& pixels, int width, int height);
     void FindDithering(const std::vector<std::uint32_t>& pixels, int width, int height);
     bool IsDithered(int width, int height) const;
     void MarkOutside(int width, int height);
 
     std::vector<std::uint32_t> original;
     // One bit for each pixel, rows padded to whole words.
-    std::vector<std::uint64_t> opaque;
+    std::vector<std::uint64_t> opaque;  // or partly so
     std::vector<std::uint64_t> dithered;
     std::vector<std::uint8_t> outside;
     std::vector<int> queue;

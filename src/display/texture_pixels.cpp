@@ -19,18 +19,19 @@ std::uint64_t TintKey(const TintParams* tint) {
 const std::uint32_t* TexturePixels::Prepare(Bitmap& bitmap, const TintParams* tint) {
     if (bitmap.width <= 0 || bitmap.height <= 0) return nullptr;
     const bool wide = bitmap.Is32Bit();
-    if (wide && !tint) return bitmap.GetDecodedPixels();
     pixels.assign(static_cast<std::size_t>(bitmap.width) * static_cast<std::size_t>(bitmap.height),
                   0);
     if (!bitmap.GetRGBA(pixels.data(), wide ? tint : nullptr)) return nullptr;
-    if (wide) return pixels.data();
-    // The repairs go by the colours that the artist drew, so the tint comes after them.
-    if (!bitmap.noFilter) Repair(bitmap);
-    if (tint) {
-        for (std::uint32_t& pixel : pixels) {
-            pixel = TintRGBA(*tint, pixel);
+    if (!wide) {
+        // The repairs go by the colours that the artist drew, so the tint comes after them.
+        if (!bitmap.noFilter) Repair(bitmap);
+        if (tint) {
+            for (std::uint32_t& pixel : pixels) {
+                pixel = TintRGBA(*tint, pixel);
+            }
         }
     }
+    filter.SpreadColours(pixels, bitmap.width, bitmap.height);
     return pixels.data();
 }
 
@@ -45,8 +46,8 @@ void TexturePixels::Repair(Bitmap& bitmap) {
         if (known.verdict != 0) {
             const auto dithering = known.verdict == 1 ? TextureFilter::Dithering::Found
                                                       : TextureFilter::Dithering::Unknown;
-            known.verdict = ditherFilter.Undither(pixels, bitmap.width, bitmap.height, dithering);
+            known.verdict = filter.Undither(pixels, bitmap.width, bitmap.height, dithering);
         }
     }
-    if (defringe) fringeFilter.Defringe(pixels, bitmap.width, bitmap.height);
+    if (defringe) filter.Defringe(pixels, bitmap.width, bitmap.height);
 }

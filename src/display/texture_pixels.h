@@ -21,8 +21,7 @@ private:
     void Repair(Bitmap& bitmap);
 
     std::vector<std::uint32_t> pixels;
-    TextureFilter ditherFilter;
-    TextureFilter fringeFilter;
+    TextureFilter filter;
 };
 
 // Tints with the same key look the same. 0 is no tint.

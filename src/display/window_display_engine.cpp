@@ -11,6 +11,7 @@
 #include "display/console.h"
 #include "display/window_geometry.h"
 #include "foundation/app_state.h"
+#include "foundation/numbers.h"
 #include "images/bitmap.h"
 #include "images/shared_gallery.h"
 #include "platform/window_opening.h"
@@ -69,7 +70,8 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
     if (SetInterfaceScale(settings.interfaceScale) != 1) {
         PrintInfo("Using interface scale ", interfaceScale);
     }
-    windowSize = lockedSize = {800, 600};
+    lockedSize = {800, 600};
+    windowSize = {800, 600};
     rememberGeometry = ClearSavedWindowGeometry();
 
     if (wantFullScreen) {
@@ -80,16 +82,14 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
     WindowPlacement placement;
     const bool placed = rememberGeometry && LoadWindowGeometry(geometry) &&
                         ChooseWindowDisplay(geometry, placement);
-    Point size = windowSize;
+    Vector2 size = windowSize;
     if (placed) {
         const float scale = SDL_GetDisplayContentScale(placement.display);
         if (scale > 0) contentScale = scale;
-        const int width =
-            static_cast<int>(static_cast<float>(geometry.width) / GetWindowScale() + 0.5f);
-        const int height =
-            static_cast<int>(static_cast<float>(geometry.height) / GetWindowScale() + 0.5f);
-        if (width > 63) size.x = width;
-        if (height > 63) size.y = height;
+        const Vector2 saved = ToLogical(geometry.width, geometry.height);
+        constexpr float smallestSide = 64;
+        if (saved.x >= smallestSide) size.x = saved.x;
+        if (saved.y >= smallestSide) size.y = saved.y;
     }
     if (!OpenWindow(size, false)) return false;
     windowSize = size;
@@ -123,17 +123,27 @@ void WindowDisplayEngine::Shutdown() {
 
 float WindowDisplayEngine::GetWindowScale() const {
     const float scale = settings.displayScale * contentScale;
-    return scale < 0.1f ? 1 : scale;
+    // No graphics card draws into a window of any size.
+    constexpr float largest = 8;
+    return scale < 0.1f ? 1 : std::min(scale, largest);
 }
 
-bool WindowDisplayEngine::OpenWindow(Point size, bool wantFullScreen) {
+Point WindowDisplayEngine::ToWindow(Vector2 logical) const {
+    const float scale = GetWindowScale();
+    return {RoundToInt32(logical.x * scale), RoundToInt32(logical.y * scale)};
+}
+
+Vector2 WindowDisplayEngine::ToLogical(int width, int height) const {
+    const float scale = GetWindowScale();
+    return {static_cast<float>(width) / scale, static_cast<float>(height) / scale};
+}
+
+bool WindowDisplayEngine::OpenWindow(Vector2 logical, bool wantFullScreen) {
     SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIGH_PIXEL_DENSITY;
     if (wantFullScreen) flags |= SDL_WINDOW_FULLSCREEN;
-    const float scale = GetWindowScale();
+    const Point size = ToWindow(logical);
     const WindowOpening opening;
-    window = SDL_CreateWindow(appState.gameName.c_str(),
-                              static_cast<int>(static_cast<float>(size.x) * scale),
-                              static_cast<int>(static_cast<float>(size.y) * scale), flags);
+    window = SDL_CreateWindow(appState.gameName.c_str(), size.x, size.y, flags);
     if (!window) {
         PrintError("SDL_CreateWindow failed: ", SDL_GetError());
         return false;
@@ -153,17 +163,16 @@ bool WindowDisplayEngine::OpenWindow(Point size, bool wantFullScreen) {
 }
 
 // Full screen always takes the desktop's mode: a selected mode only sets the size of the picture.
-bool WindowDisplayEngine::SwitchMode(Point size, bool wantFullScreen) {
-    if (!window) return OpenWindow(size, wantFullScreen);
-    const float scale = GetWindowScale();
+bool WindowDisplayEngine::SwitchMode(bool wantFullScreen) {
+    if (!window) return OpenWindow(windowSize, wantFullScreen);
     bool done = false;
     if (wantFullScreen) {
         done =
             SDL_SetWindowFullscreenMode(window, nullptr) && SDL_SetWindowFullscreen(window, true);
     } else if (SDL_SetWindowFullscreen(window, false)) {
         SDL_SyncWindow(window);
-        done = SDL_SetWindowSize(window, static_cast<int>(static_cast<float>(size.x) * scale),
-                                 static_cast<int>(static_cast<float>(size.y) * scale));
+        const Point size = ToWindow(windowSize);
+        done = SDL_SetWindowSize(window, size.x, size.y);
     }
     if (!done) {
         PrintError("Window mode change failed: ", SDL_GetError());
@@ -176,7 +185,7 @@ bool WindowDisplayEngine::SwitchMode(Point size, bool wantFullScreen) {
 
 bool WindowDisplayEngine::EnterFullscreen(int mode) {
     selectedMode = mode >= 0 && mode < static_cast<int>(modes.size()) ? mode : -1;
-    if (!SwitchMode(windowSize, true)) return false;
+    if (!SwitchMode(true)) return false;
     Layout();
     ClearWindow();
     return true;
@@ -184,7 +193,7 @@ bool WindowDisplayEngine::EnterFullscreen(int mode) {
 
 bool WindowDisplayEngine::ToggleFullscreen() {
     if (!fullScreen) return EnterFullscreen(selectedMode);
-    if (!SwitchMode(windowSize, false)) return false;
+    if (!SwitchMode(false)) return false;
     Layout();
     ClearWindow();
     return true;
@@ -245,12 +254,6 @@ bool WindowDisplayEngine::CanRender() const {
 
 // --- Sizes and scales ---
 
-Point WindowDisplayEngine::ToLogical(int width, int height) const {
-    const float scale = GetWindowScale();
-    return {static_cast<int>(static_cast<float>(width) / scale),
-            static_cast<int>(static_cast<float>(height) / scale)};
-}
-
 void WindowDisplayEngine::Layout() {
     int width = 0, height = 0;
     if (window) SDL_GetWindowSize(window, &width, &height);
@@ -260,7 +263,10 @@ void WindowDisplayEngine::Layout() {
     } else if (fullScreen && selectedMode >= 0 && selectedMode < static_cast<int>(modes.size())) {
         logicalSize = {modes[selectedMode].w, modes[selectedMode].h};
     } else {
-        logicalSize = ToLogical(width, height);
+        // What division leaves out must not cost a pixel.
+        constexpr float rest = 0.001f;
+        const Vector2 size = ToLogical(width, height);
+        logicalSize = {static_cast<int>(size.x + rest), static_cast<int>(size.y + rest)};
         letterbox = false;
     }
     logicalSize = {std::max(logicalSize.x, 1), std::max(logicalSize.y, 1)};

@@ -193,11 +193,12 @@ private:
     void PresentProgressScreen();
     // The part of the bar that is filled, in pixels of its image.
     int GetProgressColumns() const;
-    bool OpenWindow(Point size, bool wantFullScreen);
-    bool SwitchMode(Point size, bool wantFullScreen);
+    bool OpenWindow(Vector2 logical, bool wantFullScreen);
+    bool SwitchMode(bool wantFullScreen);
     bool EnterFullscreen(int mode);
     void RefreshFullscreenModes();
-    Point ToLogical(int width, int height) const;
+    Point ToWindow(Vector2 logical) const;
+    Vector2 ToLogical(int width, int height) const;
     float GetWindowScale() const;
     float ClampZoom(float wanted) const;
     void SetWorldViewSize();
@@ -207,7 +208,8 @@ private:
     bool PlayCurtain(bool alongWidth);
 
     float contentScale = 1;
-    Point windowSize;  // in logical pixels
+    // In logical pixels, and fractions of them: after full screen it is to be exactly as before.
+    Vector2 windowSize;
     Point lockedSize;
     bool fullScreen = false;
     bool fullScreenSuspended = false;

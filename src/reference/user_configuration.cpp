@@ -15,7 +15,7 @@ const DocTable& UserConfigurationTable() {
              "software."},
             {"DisplayScale", "Float", "1.0",
              "How much larger everything in the window is drawn: the world is drawn at the "
-             "window's size divided by this, and stretched."},
+             "window's size divided by this, and stretched.  8 is the most."},
             {"ScaleMethod", "String", "pixelart",
              "How the world's pictures are smoothed when they aren't drawn at their own size: "
              "<b>nearest</b>, <b>linear</b> or <b>pixelart</b>."},

@@ -77,11 +77,21 @@ TEST_F(SimpleAgentTest, TintsOneFrameOnACopyOfItsOwn) {
     EXPECT_TRUE(agent.QueryTint(tint, 0));
     EXPECT_EQ(255, tint.red);
     EXPECT_TRUE(agent.SetPose(4, 0));  // the whole gallery now
+    EXPECT_EQ(15, agent.GetWidth());
     agent.ApplyTint(&red, 0, true);
     EXPECT_EQ(1u, agent.GetMainImage()->GetGalleryCount());
     EXPECT_EQ(0, agent.GetPose(0));
-    agent.UncloneImage(0);
-    EXPECT_EQ(6u, agent.GetMainImage()->GetGalleryCount());
+    EXPECT_EQ(15, agent.GetWidth());
+    // It gets them all back, also after the world was saved.
+    const AgentHandle copy = SaveAndLoad(agent);
+    for (Agent* each : {static_cast<Agent*>(&agent), &copy.GetAgentReference()}) {
+        each->UncloneImage(0);
+        EXPECT_EQ(4, each->GetPose(0));
+        EXPECT_EQ(15, each->GetWidth());
+        EXPECT_TRUE(each->SetPose(0, 0));
+        EXPECT_EQ(11, each->GetWidth());
+    }
+    world.manager.KillAgent(copy);
 }
 
 TEST_F(SimpleAgentTest, ACopyOfItsImagesGoesOnWithTheAnimation) {
@@ -116,6 +126,23 @@ TEST_F(SimpleAgentTest, ChangesItsGallery) {
     std::string name;
     agent.GetGalleryName(name, 0);
     EXPECT_NE(std::string::npos, name.find("small"));
+}
+
+// The hand has images of its own.
+TEST_F(SimpleAgentTest, AnAnimationOutlivesASmallerGallery) {
+    PointerAgentHandle = world.manager.CreatePointer();
+    Agent& hand = PointerAgentHandle.GetAgentReference();
+    ASSERT_TRUE(hand.SetAnimation({4, 3, 2, 1, 255}, 0));
+    world.Tick();
+    hand.ChangeGallery(AgentManager::MakeSpriteFilePath("small"), 0, 0);
+    std::string poses;
+    for (int i = 0; i < 4; ++i) {
+        world.Tick();
+        poses += std::to_string(hand.GetPose(0));
+    }
+    EXPECT_EQ("0010", poses);
+    hand.ChangeGallery(AgentManager::MakeSpriteFilePath("ball"), 0, 0);
+    EXPECT_TRUE(hand.SetPose(5, 0));
 }
 
 TEST_F(SimpleAgentTest, TheForemostIsHit) {
@@ -168,6 +195,12 @@ TEST_F(SimpleAgentTest, ThePointerPicksUpAndClicks) {
     EXPECT_EQ(1, Variable(&pointer, 0));  // and the hand has a script for it
     click({500, 105}, InputEventQueue::left);
     EXPECT_EQ(1, Variable(&pointer, 1));
+    // A second hand over it doesn't catch the clicks.
+    const AgentHandle second = SaveAndLoad(pointer);
+    world.manager.AddAgent(second);
+    second.GetAgentReference().MoveTo({102, 105});
+    EXPECT_EQ(&agent, world.manager.FindTopmostAgentAt({102, 105}, &pointer, 0, 0).GetIdentity());
+    world.manager.KillAgent(second);
     click({102, 105}, InputEventQueue::right);
     EXPECT_TRUE(agent.GetCarrier() == PointerAgentHandle);
     inputEventQueue.SetMousePosition({300, 200});

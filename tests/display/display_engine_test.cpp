@@ -141,6 +141,96 @@ TEST_F(DisplayTest, DrawsWhatShowsOfHugePictures) {
     }
 }
 
+// An outline is drawn with pictures in between, of no more than what shows.
+TEST_F(DisplayTest, TheOutlineOfAGiantTakesAFewDraws) {
+    const auto tile = MakeBitmap(30, 30, red565);
+    setenv("K7Q_RENDER_STATS", "1", 1);
+    TearDown();
+    SetUp();
+    unsetenv("K7Q_RENDER_STATS");
+    for (const int size : {300, 9000}) {
+        Sprite sprite;
+        sprite.layers[0].plain = tile.get();
+        DrawOptions& options = sprite.EditOptions();
+        options.UseSize = options.UseGlow = true;
+        options.Width = options.Height = size;
+        options.GlowGreen = 255;
+        options.GlowRadius = 16;
+        options.Rotation = 90;
+        // Its right edge stands in the middle of the window.
+        sprite.UpdateBounds({385 - size / 2, 285, 415 - size / 2, 315});
+        DrawList::Add(sprite);
+        EXPECT_EQ(Sketch(RenderWindow(), {398, 300, 418, 301}), "rrgggggggggggggggg..\n") << size;
+        testing::internal::CaptureStderr();
+        for (int frame = 0; frame < 60; ++frame) {
+            Camera().Render(0, false, true);
+        }
+        const std::string line = testing::internal::GetCapturedStderr();
+        EXPECT_NE(line.find("fx-extra=24.0"), std::string::npos) << line;
+        DrawList::Remove(sprite);
+    }
+}
+
+// Transparent pixels are mixed in, and could bring black along.
+TEST_F(DisplayTest, SmoothEdgesKeepTheirColour) {
+    std::vector<std::uint16_t> pixels(40 * 40);
+    for (std::size_t i = 0; i < pixels.size(); ++i) {
+        const std::size_t x = i % 40, y = i / 40;
+        if (x > 5 && x < 35 && y > x / 2 && y < 30) pixels[i] = 0xFFFF;
+    }
+    const auto figure = MakeBitmap(40, 40, pixels), paper = MakeBitmap(600, 500, 0xFFFF);
+    for (const char* method : {"linear", "pixelart"}) {
+        Configurator::User().Set("ScaleMethod", method);
+        TearDown();
+        SetUp();
+        for (const float zoom : {1.0f, 1.25f, 0.6f}) {
+            Sprite sprites[3];
+            sprites[0].layers[0].plain = paper.get();
+            sprites[0].UpdateBounds({0, 0, 600, 500});
+            sprites[1].plane = sprites[2].plane = 1;
+            sprites[2].EditOptions().Rotation = 30;
+            for (int i = 0; i < 3; ++i) {
+                if (i > 0) {
+                    sprites[i].layers[0].plain = figure.get();
+                    sprites[i].UpdateBounds({i * 100, 100, i * 100 + 40, 140});
+                }
+                DrawList::Add(sprites[i]);
+            }
+            Engine().SetZoom(zoom);
+            Camera().UpdateView(true);
+            const Picture window = RenderWindow();
+            for (int y = 30; y < 250; ++y) {
+                for (int x = 30; x < 300; ++x) {
+                    ASSERT_EQ(window.At(x, y), 0xFFFFFFFF)
+                        << x << ", " << y << " at " << zoom << ", " << method;
+                }
+            }
+            for (Sprite& sprite : sprites) {
+                DrawList::Remove(sprite);
+            }
+        }
+    }
+}
+
+TEST_F(DisplayTest, TheWindowIsAfterFullScreenAsItWas) {
+    Configurator::User().Set("RememberWindowGeometry", "0");
+    for (const char* scale : {"1.1", "1.5", "50"}) {
+        Configurator::User().Set("DisplayScale", scale);
+        Engine().Shutdown();
+        ASSERT_TRUE(Engine().Start("", false)) << scale;
+        SDL_Window* const window = Engine().GetWindow();
+        SDL_SetWindowSize(window, 1000, 701);
+        SDL_SyncWindow(window);
+        Engine().OnWindowResized(1000, 701);
+        Point size;
+        for (int i = 0; i < 6; ++i) {
+            EXPECT_TRUE(Engine().ToggleFullscreen());
+        }
+        SDL_GetWindowSize(window, &size.x, &size.y);
+        EXPECT_EQ(size, (Point{1000, 701})) << scale;
+    }
+}
+
 TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
     const auto dot = MakeBitmap(1, 1, red565);
     Sprite sprite;

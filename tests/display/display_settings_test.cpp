@@ -14,6 +14,7 @@ TEST(DisplaySettings, TakeWhatMakesSense) {
                             "InterfaceScale -2\n"
                             "InterfaceMinimumWidth 0\n"
                             "TextureEvictionTimeout -5\n"
+                            "FullQualityZoom 0\n"
                             "Dithering 0\n"
                             "CRT 1\n"
                             "CRTScanlines 2\n"
@@ -22,6 +23,7 @@ TEST(DisplaySettings, TakeWhatMakesSense) {
     const DisplaySettings settings = DisplaySettings::Read();
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
               "World scale filter: linear\n"
+              "Full-quality zoom: off\n"
               "CRT emulation enabled (scanlines 1, mask 1, vignette 0.16, gain 1)\n");
     EXPECT_EQ(settings.fullscreenResolution, (Point{1024, 768}));
     EXPECT_EQ(settings.displayScale, 1.5f);

@@ -70,7 +70,6 @@ TEST(TextureFilter, LightensDarkOutlines) {
     TextureFilter filter;
     filter.Defringe(pixels, width, 5);
     EXPECT_EQ(pixels[2 * width + 1], PackRGBA({200, 100, 50}, 51));
-    EXPECT_EQ(pixels[2 * width], PackRGBA({200, 100, 50}, 0));
     EXPECT_EQ(pixels[2 * width + 2], PackRGBA({200, 100, 50}));
 
     // A hole is no background.
@@ -79,4 +78,22 @@ TEST(TextureFilter, LightensDarkOutlines) {
     const Pixels before = ring;
     filter.Defringe(ring, 3, 3);
     EXPECT_EQ(ring, before);
+}
+
+TEST(TextureFilter, SpreadsColoursIntoTransparentPixels) {
+    // Beyond the word of bits that the colours stand in.
+    constexpr int width = 70;
+    const std::uint32_t solid = PackRGBA({200, 100, 50}), faint = PackRGBA({0, 100, 250}, 51);
+    Pixels pixels(width * 3);
+    pixels[width + 63] = solid;
+    pixels[width + 65] = faint;
+    const Pixels before = pixels;
+    TextureFilter filter;
+    filter.SpreadColours(pixels, width, 3);
+    EXPECT_EQ(pixels[62], PackRGBA({200, 100, 50}, 0));
+    EXPECT_EQ(pixels[width + 64], PackRGBA({167, 100, 83}, 0));  // five parts to one
+    EXPECT_EQ(pixels[2 * width + 66], PackRGBA({0, 100, 250}, 0));
+    for (const std::size_t alone : {std::size_t{61}, std::size_t{width + 63}, std::size_t{67}}) {
+        EXPECT_EQ(pixels[alone], before[alone]);
+    }
 }

@@ -180,6 +180,22 @@ TEST_F(CompoundCommandTest, TheFocusEndsWithItsPart) {
     }
 }
 
+TEST_F(CompoundCommandTest, ACopyDoesNotTakeTheKeyboard) {
+    CheckScripts({{text + "fcus", ""}});
+    const TranslatedCharTarget* const written = TranslatedCharTarget::focus;
+    CheckScripts({{"rtar 2 7 1 seta va00 twin targ 0", ""}});
+    EXPECT_EQ(written, TranslatedCharTarget::focus);
+}
+
+// As far out as a number goes, and a little further.
+TEST_F(CompoundCommandTest, PartsMayBeAnywhere) {
+    CheckScripts({{text + "fcus pat: move 1 2147483646 5 pat: move 1 -2147483648 -2147483648 "
+                          "pat: cmra 2 \"panel\" 0 2147483646 2147483646 1 40 30 40 30 "
+                          "pat: cmra 3 \"\" 0 -2147483648 5 1 40 30 40 30 "
+                          "pat: move 2 5 5 pat: move 3 2147483646 2147483646 outv posl",
+                   "100.000000"}});
+}
+
 TEST_F(CompoundCommandTest, DrawGraphs) {
     const std::string graph = panel + "pat: grph 1 \"panel\" 0 0 0 1 10 part 1 ";
     CheckScripts({

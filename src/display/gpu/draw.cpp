@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "display/gpu/gpu_display_engine.h"
 #include "display/line_pixels.h"
@@ -100,15 +101,15 @@ void GPUDisplayEngine::DrawOutline(const Quad& sprite, const SpritePlacement& pl
     silhouette.silhouette = true;
     silhouette.colour = PackRGBA({options.GlowRed, options.GlowGreen, options.GlowBlue});
     const int radius = std::clamp(options.GlowRadius, 1, 16);
-    // Copies that are drawn one for each pixel of the radius cost more than three pictures in
-    // between as soon as they cover the window.
-    const float copies = static_cast<float>(4 * radius * radius - 7);
-    const float covered = copies * std::max(7300.0f, placement.box.x * placement.box.y);
+    const Rect area = FindOutlineArea(position, placement.box, radius, GetTargetArea());
+    if (area.IsEmpty()) return;
+    // Copies that are drawn one for each pixel of the radius cost more than pictures in between as
+    // soon as they cover the window.
+    const auto copies = static_cast<float>(4 * radius * radius - 7);
+    const float covered = copies * std::max(7300.0f, static_cast<float>(area.Width()) *
+                                                         static_cast<float>(area.Height()));
     const float window = static_cast<float>(logicalSize.x) * static_cast<float>(logicalSize.y);
-    if (copies > 0 && covered > window &&
-        DrawWideOutline(silhouette, placement, position, radius)) {
-        return;
-    }
+    if (copies > 0 && covered > window && DrawWideOutline(silhouette, area, radius)) return;
     const FloatRect place = silhouette.to;
     for (int dy = -radius; dy <= radius; ++dy) {
         for (int dx = -radius; dx <= radius; ++dx) {
@@ -120,61 +121,80 @@ void GPUDisplayEngine::DrawOutline(const Quad& sprite, const SpritePlacement& pl
     }
 }
 
-// Widens the silhouette first along the rows, then along the columns.
-bool GPUDisplayEngine::DrawWideOutline(const Quad& silhouette, const SpritePlacement& placement,
-                                       Point position, int radius) {
-    const int margin = radius + 2;
-    const Point size = {static_cast<int>(std::ceil(placement.box.x)) + 2 * margin,
-                        static_cast<int>(std::ceil(placement.box.y)) + 2 * margin};
-    RenderTexture* pictures[3];
-    for (std::size_t i = 0; i < 3; ++i) {
-        pictures[i] = GetScratch(i, size);
-        if (!pictures[i]) return false;
-    }
-    const auto x = static_cast<float>(position.x - margin);
-    const auto y = static_cast<float>(position.y - margin);
+// What the target shows, in the coordinates of the drawing.
+Rect GPUDisplayEngine::GetTargetArea() const {
+    const DrawPlace& place = batcher.GetPlace();
+    const Point size = place.target ? place.size : outputSize;
+    const auto low = [](float offset, float scale) {
+        return static_cast<int>(std::floor(-offset / scale));
+    };
+    const auto high = [](int length, float offset, float scale) {
+        return static_cast<int>(std::ceil((static_cast<float>(length) - offset) / scale));
+    };
+    return {low(place.offset.x, place.scale.x), low(place.offset.y, place.scale.y),
+            high(size.x, place.offset.x, place.scale.x),
+            high(size.y, place.offset.y, place.scale.y)};
+}
+
+// Widens the silhouette first along the rows, then along the columns. Each step lays a picture over
+// itself, moved by as much as it has become wider, so that a few are enough.
+bool GPUDisplayEngine::DrawWideOutline(const Quad& silhouette, const Rect& area, int radius) {
+    const Point size = {area.Width(), area.Height()};
+    const RenderTexture* narrow = GetScratch(0, size);
+    const RenderTexture* wide = GetScratch(1, size);
+    if (!narrow || !wide) return false;
     const DrawState previous = GetState();
     const TintParams* const tint = batcher.GetTint();
     batcher.SetTint(nullptr);
 
-    BindPicture(*pictures[0], {-x, -y});
+    BindPicture(*narrow,
+                {static_cast<float>(-area.left - radius), static_cast<float>(-area.top - radius)});
     batcher.Clear(0);
     Quad quad = silhouette;
     quad.blend = BlendMode::Opaque;
     batcher.Add(quad);
 
     quad = {};
-    quad.blend = BlendMode::Max;
     const FloatRect whole = {0, 0, static_cast<float>(size.x), static_cast<float>(size.y)};
-    for (int step = 0; step < 2; ++step) {
-        BindPicture(*pictures[step + 1]);
-        batcher.Clear(0);
-        quad.region = pictures[step]->GetRegion(size);
-        for (int shift = -radius; shift <= radius; ++shift) {
-            const auto moved = static_cast<float>(shift);
-            quad.to = step == 0 ? Moved(whole, moved, 0) : Moved(whole, 0, moved);
+    for (const bool alongRows : {true, false}) {
+        for (int reach = 0, step; reach < 2 * radius; reach += step) {
+            step = std::min(reach + 1, 2 * radius - reach);
+            const auto moved = static_cast<float>(step);
+            BindPicture(*wide);
+            quad.region = narrow->GetRegion(size);
+            quad.to = whole;
+            quad.blend = BlendMode::Opaque;
             batcher.Add(quad);
+            quad.to = alongRows ? Moved(whole, moved, 0) : Moved(whole, 0, moved);
+            quad.blend = BlendMode::Max;
+            batcher.Add(quad);
+            std::swap(narrow, wide);
+            stats.effects += 2;
         }
     }
 
     SetState(previous);
-    quad.region = pictures[2]->GetRegion(size);
-    quad.to = Moved(whole, x, y);
-    quad.blend = BlendMode::Blend;
-    quad.filter = silhouette.filter;
+    // Again as a silhouette: smooth drawing would mix in the black of the transparent pixels.
+    quad = silhouette;
+    quad.region = narrow->GetRegion(size);
+    quad.to = Moved(whole, static_cast<float>(area.left), static_cast<float>(area.top));
+    quad.flipHorizontal = quad.flipVertical = false;
+    quad.cosine = 1;
+    quad.sine = 0;
     batcher.Add(quad);
     batcher.SetTint(tint);
-    stats.effects += 4 * radius + 4;
     return true;
 }
 
 RenderTexture* GPUDisplayEngine::GetScratch(std::size_t number, Point size) {
     // An enormous sprite must not take all the memory that the graphics card has.
     const auto isAffordable = [this](Point wanted) {
-        constexpr std::int64_t mostWindows = 4, smallestWindow = 512 * 512;
-        const std::int64_t shown = std::int64_t{outputSize.x} * outputSize.y;
+        constexpr std::int64_t mostWindows = 4, mostViews = 2, smallestWindow = 512 * 512;
+        const std::int64_t window = std::int64_t{outputSize.x} * outputSize.y;
+        const std::int64_t view = std::int64_t{worldViewSize.x} * worldViewSize.y;
         return std::max(wanted.x, wanted.y) <= GetMaxTextureSize() &&
-               std::int64_t{wanted.x} * wanted.y <= mostWindows * std::max(shown, smallestWindow);
+               std::int64_t{wanted.x} * wanted.y <=
+                   std::max(mostWindows * std::max(window, smallestWindow), mostViews * view);
     };
     if (!isAffordable(size)) return nullptr;
     RenderTexture& picture = scratch[number];

@@ -216,7 +216,7 @@ void GPUBatcher::Add(const Quad& quad) {
     Look look = MakeLook(What::Quads);
     look.blend = quad.blend;
     look.filter = quad.filter;
-    look.shrinksSmoothly = shrinksSmoothly && !quad.region.mipmapped;
+    look.shrinksSmoothly = shrinksSmoothly;
     if (look.filter == ScaleMethod::PixelArt || look.shrinksSmoothly) {
         look.kind = PipelineKind::ScaledSprite;
     }

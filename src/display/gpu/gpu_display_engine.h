@@ -129,8 +129,8 @@ private:
                     const DrawOptions& options);
     void DrawOutline(const Quad& sprite, const SpritePlacement& placement, Point position,
                      const DrawOptions& options);
-    bool DrawWideOutline(const Quad& silhouette, const SpritePlacement& placement, Point position,
-                         int radius);
+    bool DrawWideOutline(const Quad& silhouette, const Rect& area, int radius);
+    Rect GetTargetArea() const;
     void Fill(const FloatRect& area, std::uint32_t colour, BlendMode blend = BlendMode::Opaque);
     void FillBlack(const std::vector<FloatRect>& areas) override;
     void ForgetTargets();
@@ -155,9 +155,9 @@ private:
     RenderTexture otherScene;
     RenderTexture oldFrame;
     RenderTexture newFrame;
-    // The first three are for outlines.
-    static constexpr std::size_t capturePicture = 3, straightPicture = 4;
-    std::array<RenderTexture, 5> scratch;
+    // The first two are for outlines.
+    static constexpr std::size_t capturePicture = 2, straightPicture = 3;
+    std::array<RenderTexture, 4> scratch;
     std::unordered_set<Target*> targets;
 
     ScaleMethod filter = ScaleMethod::Nearest;

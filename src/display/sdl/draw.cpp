@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "display/line_pixels.h"
@@ -149,24 +150,29 @@ void SDLDisplayEngine::DrawPlaced(SDL_Texture* texture, const Placed& at, float 
     SDL_RenderTextureRotated(renderer, texture, nullptr, &area, at.degrees, &topLeft, at.flip);
 }
 
+// Of what the renderer now draws into, in the coordinates of the drawing.
+Vector2 SDLDisplayEngine::GetTargetSize() const {
+    int width = 0, height = 0;
+    float scaleX = 1, scaleY = 1;
+    SDL_GetCurrentRenderOutputSize(renderer, &width, &height);
+    SDL_GetRenderScale(renderer, &scaleX, &scaleY);
+    return {static_cast<float>(width) / scaleX, static_cast<float>(height) / scaleY};
+}
+
 // The software renderer makes a whole stretched picture before it clips it, and takes gigabytes for
 // a large one.
 void SDLDisplayEngine::DrawVisiblePart(SDL_Texture* texture, const SDL_FRect& area, double degrees,
                                        SDL_FlipMode flip) {
-    int width = 0, height = 0;
-    float scaleX = 1, scaleY = 1, columns = 0, rows = 0;
-    if (!SDL_GetCurrentRenderOutputSize(renderer, &width, &height) ||
-        !SDL_GetRenderScale(renderer, &scaleX, &scaleY) ||
-        !SDL_GetTextureSize(texture, &columns, &rows) || columns < 1 || rows < 1) {
-        return;
-    }
+    float columns = 0, rows = 0;
+    if (!SDL_GetTextureSize(texture, &columns, &rows) || columns < 1 || rows < 1) return;
+    const Vector2 target = GetTargetSize();
     // What the picture's own axes have in view, which run askew when it is turned.
     const double angle = degrees * std::numbers::pi / 180;
     const auto cosine = static_cast<float>(std::cos(angle));
     const auto sine = static_cast<float>(std::sin(angle));
     float left = area.w, top = area.h, right = 0, bottom = 0;
-    for (const float x : {0.0f, static_cast<float>(width) / scaleX}) {
-        for (const float y : {0.0f, static_cast<float>(height) / scaleY}) {
+    for (const float x : {0.0f, target.x}) {
+        for (const float y : {0.0f, target.y}) {
             const float along = cosine * (x - area.x) + sine * (y - area.y);
             const float down = cosine * (y - area.y) - sine * (x - area.x);
             left = std::min(left, along);
@@ -197,13 +203,19 @@ void SDLDisplayEngine::DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Poin
                                 const Placed& at, const DrawOptions& options) {
     if (!MakeSilhouette(texture, bitmap, options)) return;
     const int radius = std::clamp(options.GlowRadius, 1, 16);
-    // Copies that are drawn one for each pixel of the radius cost more than three pictures in
-    // between as soon as they cover half of the window.
-    const float copies = static_cast<float>(4 * radius * radius - 7);
-    const float covered = copies * std::max(7300.0f, at.box.x * at.box.y);
+    const Vector2 target = GetTargetSize();
+    const Rect area = FindOutlineArea(
+        position, at.box, radius,
+        {0, 0, static_cast<int>(std::ceil(target.x)), static_cast<int>(std::ceil(target.y))});
+    if (area.IsEmpty()) return;
+    // Copies that are drawn one for each pixel of the radius cost more than pictures in between as
+    // soon as they cover half of the window.
+    const auto copies = static_cast<float>(4 * radius * radius - 7);
+    const float covered = copies * std::max(7300.0f, static_cast<float>(area.Width()) *
+                                                         static_cast<float>(area.Height()));
     const float window =
         static_cast<float>(GetLogicalWidth()) * static_cast<float>(GetLogicalHeight());
-    if (copies > 0 && covered > 0.45f * window && DrawWideGlow(position, at, radius)) return;
+    if (copies > 0 && covered > 0.45f * window && DrawWideGlow(area, at, radius, options)) return;
     for (int dy = -radius; dy <= radius; ++dy) {
         for (int dx = -radius; dx <= radius; ++dx) {
             if (dx == 0 && dy == 0) continue;
@@ -240,52 +252,52 @@ bool SDLDisplayEngine::MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap
     return true;
 }
 
-// Widens the silhouette first along the rows, then along the columns.
-bool SDLDisplayEngine::DrawWideGlow(Point position, const Placed& at, int radius) {
-    const int margin = radius + 2;
-    const float width = std::ceil(at.box.x) + static_cast<float>(2 * margin);
-    const float height = std::ceil(at.box.y) + static_cast<float>(2 * margin);
-    const auto largest = static_cast<float>(std::max(GetMaxTextureSize(), 4096));
-    if (width > largest || height > largest) return false;
+// Widens the silhouette first along the rows, then along the columns. Each step lays a picture over
+// itself, moved by as much as it has become wider, so that a few are enough.
+bool SDLDisplayEngine::DrawWideGlow(const Rect& area, const Placed& at, int radius,
+                                    const DrawOptions& options) {
+    const int largest = std::max(GetMaxTextureSize(), 4096);
+    if (std::max(area.Width(), area.Height()) > largest) return false;
     for (SDLCanvas& canvas : blur) {
-        if (!Fit(canvas, static_cast<int>(width), static_cast<int>(height)) ||
-            !SDL_SetTextureBlendMode(canvas.texture.get(), MaximumMode())) {
-            for (SDLCanvas& gone : blur) {
-                gone = {};
-            }
-            return false;
-        }
+        if (!Fit(canvas, area.Width(), area.Height())) return false;
     }
     SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
-    const auto paint = [&](SDLCanvas& canvas, auto draw) {
-        SDL_SetRenderTarget(renderer, canvas.texture.get());
-        SDL_SetRenderDrawColor(renderer, 0, 0, 0, SDL_ALPHA_TRANSPARENT);
-        SDL_RenderClear(renderer);
-        draw();
-    };
+    SDL_SetRenderTarget(renderer, blur[0].texture.get());
+    // Transparent, but in the outline's colour: blending doesn't darken it then.
+    SDL_SetRenderDrawColor(renderer, options.GlowRed, options.GlowGreen, options.GlowBlue,
+                           SDL_ALPHA_TRANSPARENT);
+    SDL_RenderClear(renderer);
     SDL_SetTextureBlendMode(glow.texture.get(), SDL_BLENDMODE_NONE);
-    paint(blur[0], [&] {
-        DrawPlaced(glow.texture.get(), at, static_cast<float>(margin - position.x),
-                   static_cast<float>(margin - position.y));
-    });
+    DrawPlaced(glow.texture.get(), at, static_cast<float>(-area.left - radius),
+               static_cast<float>(-area.top - radius));
     SDL_SetTextureBlendMode(glow.texture.get(), SDL_BLENDMODE_BLEND);
-    for (int step = 0; step < 2; ++step) {
-        SDL_SetTextureScaleMode(blur[step].texture.get(), SDL_SCALEMODE_NEAREST);
-        paint(blur[step + 1], [&] {
-            for (int shift = -radius; shift <= radius; ++shift) {
-                const auto moved = static_cast<float>(shift);
-                const SDL_FRect to =
-                    step == 0 ? RectAt(moved, 0, width, height) : RectAt(0, moved, width, height);
-                SDL_RenderTexture(renderer, blur[step].texture.get(), nullptr, &to);
+
+    const auto width = static_cast<float>(area.Width());
+    const auto height = static_cast<float>(area.Height());
+    for (const bool alongRows : {true, false}) {
+        for (int reach = 0, step; reach < 2 * radius; reach += step) {
+            step = std::min(reach + 1, 2 * radius - reach);
+            SDL_Texture* const narrow = blur[0].texture.get();
+            SDL_SetRenderTarget(renderer, blur[1].texture.get());
+            SDL_SetTextureBlendMode(narrow, SDL_BLENDMODE_NONE);
+            SDL_RenderTexture(renderer, narrow, nullptr, nullptr);
+            // Not every renderer can keep the larger alpha. Blending looks almost the same.
+            if (!SDL_SetTextureBlendMode(narrow, MaximumMode())) {
+                SDL_SetTextureBlendMode(narrow, SDL_BLENDMODE_BLEND);
             }
-        });
+            const auto moved = static_cast<float>(step);
+            const SDL_FRect to =
+                alongRows ? RectAt(moved, 0, width, height) : RectAt(0, moved, width, height);
+            SDL_RenderTexture(renderer, narrow, nullptr, &to);
+            std::swap(blur[0], blur[1]);
+            stats.effects += 2;
+        }
     }
     SDL_SetRenderTarget(renderer, previous);
-    SDL_SetTextureBlendMode(blur[2].texture.get(), SDL_BLENDMODE_BLEND);
-    const SDL_FRect to = RectAt(static_cast<float>(position.x - margin),
-                                static_cast<float>(position.y - margin), width, height);
-    SDL_RenderTexture(renderer, blur[2].texture.get(), nullptr, &to);
-    stats.effects += 4 * radius + 4;
+    SDL_SetTextureBlendMode(blur[0].texture.get(), SDL_BLENDMODE_BLEND);
+    const SDL_FRect to =
+        RectAt(static_cast<float>(area.left), static_cast<float>(area.top), width, height);
+    SDL_RenderTexture(renderer, blur[0].texture.get(), nullptr, &to);
     return true;
 }
 

@@ -84,11 +84,12 @@ private:
     // --- Drawing ---
     struct Placed;
     void DrawPlaced(SDL_Texture* texture, const Placed& at, float shiftX = 0, float shiftY = 0);
+    Vector2 GetTargetSize() const;
     void DrawVisiblePart(SDL_Texture* texture, const SDL_FRect& area, double degrees,
                          SDL_FlipMode flip);
     void DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Point position, const Placed& at,
                   const DrawOptions& options);
-    bool DrawWideGlow(Point position, const Placed& at, int radius);
+    bool DrawWideGlow(const Rect& area, const Placed& at, int radius, const DrawOptions& options);
     bool MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap, const DrawOptions& options);
 
     // --- Textures ---
@@ -136,7 +137,7 @@ private:
     std::uint64_t lastEviction = 0;
 
     SDLCanvas glow;
-    SDLCanvas blur[3];
+    SDLCanvas blur[2];
 
     Overlay tubeMask;
     Overlay strands;

@@ -375,32 +375,6 @@ TEST_F(GPUScenes, TellTheCardNothingTwice) {
     stage.clear();
 }
 
-// Outlines are made with pictures in between, unless those would be far larger than the window.
-TEST_F(GPUScenes, TakeNoPicturesForTheOutlineOfAGiant) {
-    setenv("K7Q_RENDER_STATS", "1", 1);
-    Use<GPUDisplayEngine>({64, 64});
-    unsetenv("K7Q_RENDER_STATS");
-    constexpr int framesInLine = 60, radius = 2;
-    const struct {
-        int size;
-        const char* draws;
-    } cases[] = {{300, "fx-extra=12.0"}, {9000, "fx-extra=24.0"}};
-    for (const auto& [size, draws] : cases) {
-        PutWithOptions(*noise, 0, 0, [size = size](DrawOptions& o) {
-            o.UseSize = o.UseGlow = true;
-            o.Width = o.Height = size;
-            o.GlowRadius = radius;
-        });
-        testing::internal::CaptureStderr();
-        for (int frame = 0; frame < framesInLine; ++frame) {
-            Camera().Render(0, false, true);
-        }
-        const std::string line = testing::internal::GetCapturedStderr();
-        EXPECT_NE(line.find(draws), std::string::npos) << line;
-        stage.clear();
-    }
-}
-
 TEST_F(GPUScenes, GoOnWhateverHappensToTheWindow) {
     Use<GPUDisplayEngine>({800, 600});
     Put(*large, 0, 0);

@@ -19,26 +19,28 @@ layout(set = 3, binding = 0) uniform FragUBO {
 #endif
 };
 
-// The mean of all texels that a pixel covers, up to 4 x 4.
+// The mean of all texels that a pixel covers, up to 4 x 4, of a mipmap where those are too few.
+// Transparent ones add no colour.
 vec4 sampleBoxMinified(vec2 at, vec2 footprint) {
     ivec2 n = ivec2(clamp(ceil(footprint), 1.0, 4.0));
     vec2 span = footprint * texelSize.xy;
+    float level = log2(max(max(footprint.x, footprint.y) / 4.0, 1.0));
     vec4 sum = vec4(0.0);
     for (int j = 0; j < n.y; ++j) {
         for (int i = 0; i < n.x; ++i) {
             vec2 offset = ((vec2(i, j) + 0.5) / vec2(n) - 0.5) * span;
-            sum += textureLod(image, clamp(at + offset, rect.xy, rect.zw), 0.0);
+            vec4 texel = textureLod(image, clamp(at + offset, rect.xy, rect.zw), level);
+            sum += vec4(texel.rgb * texel.a, texel.a);
         }
     }
-    return sum / float(n.x * n.y);
+    return vec4(sum.rgb / max(sum.a, 0.0001), sum.a / float(n.x * n.y));
 }
 
-// Sharp texels, with an edge between them that is one pixel of the screen wide.
-vec4 samplePixelArt(vec2 at) {
-    vec2 box = clamp(fwidth(at) * texelSize.zw, 0.00001, 1.0);
+// Where texels stay sharp, with an edge between them that is one pixel of the screen wide.
+vec2 sharpPlace(vec2 at, vec2 footprint) {
+    vec2 box = clamp(footprint, 0.00001, 1.0);
     vec2 t = at * texelSize.zw - box * 0.5;
-    vec2 sharp = floor(t) + 0.5 + smoothstep(1.0 - box, vec2(1.0), fract(t));
-    return textureGrad(image, sharp * texelSize.xy, dFdx(at), dFdy(at));
+    return (floor(t) + 0.5 + smoothstep(1.0 - box, vec2(1.0), fract(t))) * texelSize.xy;
 }
 
 // The tint of sprites, exactly as it is calculated elsewhere in whole numbers.
@@ -67,7 +69,10 @@ vec4 spriteAt(vec2 at) {
     // A little more than 1, for textures that are drawn at their own size may seem larger.
     const float itsOwnSize = 1.001;
     vec2 footprint = fwidth(at) * texelSize.zw;
-    vec4 texel = drawing.z > 0.5 ? samplePixelArt(at) : texture(image, at);
+    // One place mixed from both: a choice between two samples costs Mesa's software device memory
+    // with every frame.
+    vec2 place = mix(at, sharpPlace(at, footprint), drawing.z);
+    vec4 texel = textureGrad(image, place, dFdx(at), dFdy(at));
     if (drawing.w > 0.5 && max(footprint.x, footprint.y) > itsOwnSize) {
         texel = sampleBoxMinified(at, footprint);
     }
