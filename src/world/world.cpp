@@ -32,6 +32,7 @@ World::~World() {
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
         module->WorldClosing();
     AgentManager::Instance().KillAllAgents();
+    AgentManager::Instance().caCategories.fill(-1);
     if (current != this) return;
     current = nullptr;
     Scriptorium::SetCurrent(nullptr);
