@@ -5,6 +5,7 @@
 
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/player_settings.h"
 #include "foundation/record.h"
 #include "foundation/strings.h"
 #include "sound/default_music.h"
@@ -106,6 +107,10 @@ void MusicManager::StopTracks() {
     for (MusicTrack** const track : {&currentTrack, &previousTrack}) {
         if (*track) std::exchange(*track, nullptr)->Stop();
     }
+}
+
+std::int32_t MusicManager::GetMoodTracking() {
+    return ReadIntegerSetting("MusicMoodTracking");
 }
 
 void MusicManager::Reset() {
