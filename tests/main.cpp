@@ -1,16 +1,23 @@
 #include <gtest/gtest.h>
 
+#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/crash_handler.h"
+#include "foundation/random.h"
 #include "support/places.h"
+#include "world/world.h"
 
 namespace {
 
-// The fast packer doesn't always make the same bytes of the same content, and many tests compare
-// what was saved. Worlds that are loaded still choose their own.
-class SteadyPacking : public testing::EmptyTestEventListener {
+// Tests run in any order: each finds what belongs to the whole program as a new one has it.
+class FreshStart : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {
+        appState = {};
+        engineVariables.clear();
+        RandomGenerator::Seed(0);
+        // The fast packer doesn't always make the same bytes of the same content, and many tests
+        // compare what was saved. Worlds that are loaded still choose their own.
         VivarionsArchive::SetCompressionLevel(7);
     }
 };
@@ -23,6 +30,6 @@ int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     // Every error text of the engine comes from here.
     Catalogue::Instance().Load({SourceFolder() + "/content/starter/Catalogue"}, "en");
-    testing::UnitTest::GetInstance()->listeners().Append(new SteadyPacking);
+    testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);
     return RUN_ALL_TESTS();
 }

@@ -3,6 +3,7 @@
 #include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/log.h"
+#include "foundation/player_settings.h"
 
 namespace {
 
@@ -10,14 +11,12 @@ void Row(const char* name, const std::string& current, const char* classic) {
     DebugPrint("  %-30s %-15s %-15s\n", name, current.c_str(), classic);
 }
 
-void FlagRow(const char* name, bool value, const char* classic) {
-    Configurator::GetUserBool(name, value);
-    Row(name, value ? "1" : "0", classic);
+void FlagRow(const char* name, const char* classic) {
+    Row(name, IsSettingOn(name) ? "1" : "0", classic);
 }
 
-void IntegerRow(const char* name, std::int32_t value, const char* classic) {
-    Configurator::User().GetInteger(name, value);
-    Row(name, std::to_string(value), classic);
+void IntegerRow(const char* name, const char* classic) {
+    Row(name, std::to_string(ReadIntegerSetting(name)), classic);
 }
 
 std::string DialectName() {
@@ -42,32 +41,29 @@ void App::WriteSettingsReport() {
     DebugPrint("\n  Active dialect: %s\n\n", DialectName().c_str());
     Row("Setting", "Current", "Classic");
     Row("-------", "-------", "-------");
-    FlagRow("WASDScrolling", false, "N/A");
-    FlagRow("WindowedEdgeScrolling", false, "N/A");
+    FlagRow("WASDScrolling", "N/A");
+    FlagRow("WindowedEdgeScrolling", "N/A");
     for (const KeySetting* setting : keySettings.All())
         Row(setting->name, setting->GetText(), "N/A");
-    FlagRow("ScreenTransitions", true, "1");
-    IntegerRow("ClassicCAEmission", 0, "1");
-    IntegerRow("CompatibleSaves", 0, "1");
-    IntegerRow("CompatibleExports", 0, "1");
-    IntegerRow("UseOffsetChemicalMutations", 1, "0");
-    IntegerRow("PreventCrossSpeciesAppearanceMutations", 0, "0");
-    IntegerRow("PreventGorf", 1, "0");
-    IntegerRow("PreventVariantMutations", 1, "0");
-    IntegerRow("ItOverrideScripts", 1, "0");
-    IntegerRow("ReplaceUpdatedAssets", 1, "0");
-    IntegerRow("InitialVolume", 100, "N/A");
-    IntegerRow("MusicMoodTracking", 7, "3");
-    float offScreenSounds = 1;
-    Configurator::GetUserFloat("OffScreenSounds", offScreenSounds);
-    DebugPrint("  %-30s %-15g %-15s\n", "OffScreenSounds", double(offScreenSounds), "0");
-    IntegerRow("ZoomSounds", 2, "N/A");
-    IntegerRow("ResumeSounds", 1, "0");
+    FlagRow("ScreenTransitions", "1");
+    IntegerRow("ClassicCAEmission", "1");
+    IntegerRow("CompatibleSaves", "1");
+    IntegerRow("CompatibleExports", "1");
+    IntegerRow("UseOffsetChemicalMutations", "0");
+    IntegerRow("PreventCrossSpeciesAppearanceMutations", "0");
+    IntegerRow("PreventGorf", "0");
+    IntegerRow("PreventVariantMutations", "0");
+    IntegerRow("ItOverrideScripts", "0");
+    IntegerRow("ReplaceUpdatedAssets", "0");
+    IntegerRow("InitialVolume", "N/A");
+    IntegerRow("MusicMoodTracking", "3");
+    DebugPrint("  %-30s %-15g %-15s\n", "OffScreenSounds",
+               double(ReadFloatSetting("OffScreenSounds")), "0");
+    IntegerRow("ZoomSounds", "N/A");
+    IntegerRow("ResumeSounds", "0");
     const std::string resolution = user.GetString("FullscreenResolution");
     Row("FullscreenResolution", resolution.empty() ? "(native)" : resolution, "N/A");
-    std::int32_t split = 0;
-    user.GetInteger("SplitDirectory", split);
-    Row("SplitDirectory", split != 0 ? "1" : "(auto)", "1");
+    Row("SplitDirectory", ReadIntegerSetting("SplitDirectory") != 0 ? "1" : "(auto)", "1");
     DebugPrint("\n  To change: Edit the file: %s\n", user.GetFileName().c_str());
     DebugPrint("  Example:   ClassicCAEmission 1\n\n");
     Row("Variable", "QV Default", "Classic");

@@ -7,9 +7,9 @@
 
 #include "app/app.h"
 #include "foundation/app_state.h"
-#include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/player_settings.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
 #include "sound/sound_manager.h"
@@ -36,11 +36,8 @@ void SetUpMusic(std::int32_t volume) {
 
 void App::SetUpSound() {
     FlightRecorder::Log(FlightRecorder::Startup, "Setting up sound");
-    std::int32_t disabled = 0;
-    Configurator::User().GetInteger("DisableSound", disabled);
-    if (disabled == 1) return;
-    std::int32_t initialVolume = 100;
-    Configurator::User().GetInteger("InitialVolume", initialVolume);
+    if (ReadIntegerSetting("DisableSound") == 1) return;
+    const std::int32_t initialVolume = ReadIntegerSetting("InitialVolume");
     const std::int32_t volume = std::clamp(initialVolume, 0, 100) * 100 + SoundManager::silent;
     std::cout << "Initializing Sound" << std::endl;
     // The managers tell what is wrong when there is no sound after this.

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <random>
 #include <sstream>
@@ -11,6 +12,7 @@
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/player_settings.h"
 #include "foundation/random.h"
 #include "foundation/strings.h"
 #include "images/creature_gallery.h"
@@ -72,9 +74,7 @@ void ReadLogMask() {
 }
 
 void ReadScrollKeys() {
-    bool letters = false;
-    Configurator::GetUserBool("WASDScrolling", letters);
-    if (letters) appState.scrollKeys = {'A', 'D', 'W', 'S'};
+    if (IsSettingOn("WASDScrolling")) appState.scrollKeys = {'A', 'D', 'W', 'S'};
     constexpr const char* names[] = {"ScrollKeyLeft", "ScrollKeyRight", "ScrollKeyUp",
                                      "ScrollKeyDown"};
     for (std::size_t i = 0; i < std::size(names); ++i)
@@ -82,34 +82,32 @@ void ReadScrollKeys() {
 }
 
 void ReadInterfaceSettings() {
-    const Configurator& user = Configurator::User();
     ReadScrollKeys();
     for (KeySetting* setting : keySettings.All())
         setting->Read();
-    user.GetBool("WindowedEdgeScrolling", appState.windowedEdgeScrolling);
-    user.GetBool("ScreenTransitions", appState.screenTransitions);
-    std::int32_t transitionTime = 0;
-    user.GetInteger("ScreenTransitionTime", transitionTime);
+    appState.windowedEdgeScrolling = IsSettingOn("WindowedEdgeScrolling");
+    appState.screenTransitions = IsSettingOn("ScreenTransitions");
+    const std::int32_t transitionTime = ReadIntegerSetting("ScreenTransitionTime");
     if (transitionTime > 0) appState.screenTransitionTime = transitionTime;
-    user.GetInteger("MaxFPS", appState.maxFramesPerSecond);
-    if (appState.maxFramesPerSecond < 0) appState.maxFramesPerSecond = 0;
-    user.GetBool("ItOverrideScripts", appState.itOverrideScripts);
-    user.GetFloat("OffScreenSounds", appState.offScreenSounds);
+    appState.maxFramesPerSecond = std::max(ReadIntegerSetting("MaxFPS"), 0);
+    appState.itOverrideScripts = IsSettingOn("ItOverrideScripts");
+    appState.offScreenSounds = ReadFloatSetting("OffScreenSounds");
     if (!std::isfinite(appState.offScreenSounds) || appState.offScreenSounds < 0)
         appState.offScreenSounds = 1;
-    user.GetInteger("ZoomSounds", appState.zoomSounds);
+    appState.zoomSounds = ReadIntegerSetting("ZoomSounds");
     if (appState.zoomSounds < 0 || appState.zoomSounds > 2) appState.zoomSounds = 2;
-    user.GetBool("ResumeSounds", appState.resumeSounds);
+    appState.resumeSounds = IsSettingOn("ResumeSounds");
 }
 
 // What scripts may ask about this run of the program.
 void SetEngineVariables() {
-    bool letters = false;
-    Configurator::GetUserBool("WASDScrolling", letters);
     const std::pair<const char*, std::int32_t> values[] = {
-        {"engine_nudge_border_t", 2},       {"engine_nudge_border_b", 2},
-        {"engine_nudge_border_l", 2},       {"engine_nudge_border_r", 2},
-        {"engine_wasd_scrolling", letters}, {"engine_ferrolan_edition", 7},
+        {"engine_nudge_border_t", 2},
+        {"engine_nudge_border_b", 2},
+        {"engine_nudge_border_l", 2},
+        {"engine_nudge_border_r", 2},
+        {"engine_wasd_scrolling", IsSettingOn("WASDScrolling")},
+        {"engine_ferrolan_edition", 7},
     };
     for (const auto& [name, value] : values)
         engineVariables[name] = VEXOVar(value);

@@ -14,6 +14,7 @@
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "foundation/player_settings.h"
 #include "foundation/strings.h"
 #include "platform/dialogs.h"
 
@@ -70,9 +71,7 @@ private:
         if (!gpu) {
             std::cerr << "GPU renderer unavailable; falling back to SDL_Render" << std::endl;
             if (!StartPlain(" (fell back from GPU)")) return false;
-            std::int32_t warn = 1;
-            Configurator::User().GetInteger("WarnSoftwareRendering", warn);
-            if (warn != 0) {
+            if (ReadIntegerSetting("WarnSoftwareRendering") != 0) {
                 ShowGraphicsMessage(
                     "The game could not create a GPU renderer (Direct3D 12, Vulkan or Metal), so "
                     "it has fallen back to the older SDL_Render display path.  It will still run, "

@@ -204,7 +204,6 @@ AgentHandle Creature::GetItAgent() {
 }
 
 Agent::Vitals Creature::GetVitals() {
-    constexpr std::int32_t fear = 10;
     constexpr float nearDeath = 9.5f / 255;
     const LifeFaculty& life = GetLifeFaculty();
     const MusicFaculty& music = GetMusicFaculty();
@@ -213,7 +212,7 @@ Agent::Vitals Creature::GetVitals() {
             .lifeStage = life.GetStage(),
             .setsMusic = music.IsSelectable(),
             .mood = music.CalculateMood(),
-            .fear = GetDriveLevel(fear),
+            .fear = GetDriveLevel(Drives::fear),
             .nearDeath = GetBiochemistry().levels[Chemicals::life] < nearDeath};
 }
 

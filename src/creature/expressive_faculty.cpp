@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "creature/biochemistry/biochemistry.h"
 #include "creature/life_faculty.h"
 #include "foundation/app_state.h"
 #include "foundation/numbers.h"
@@ -18,13 +19,12 @@ void ExpressiveFaculty::Update() {
 
 // The more it wants to sleep, the longer the eyes stay closed.
 void ExpressiveFaculty::Blink() {
-    constexpr std::int32_t sleepiness = 7;
     const auto state = creature->GetLifeFaculty().GetState();
     if (state != LifeFaculty::alert && state != LifeFaculty::zombie) {
         creature->SetEyesOpen(false);
         return;
     }
-    const std::int64_t tired = ToInt32(RoundEven(creature->GetDriveLevel(sleepiness) * 16));
+    const std::int64_t tired = ToInt32(RoundEven(creature->GetDriveLevel(Drives::sleepiness) * 16));
     creature->SetEyesOpen(RandomGenerator::Below(ToInt32(18 - tired)) >= 1);
 }
 

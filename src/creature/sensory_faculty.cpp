@@ -88,7 +88,6 @@ void SensoryFaculty::FeelSituation() {
     const LifeFaculty& life = creature->GetLifeFaculty();
     const float range = agent->GetRange();
     const float mate = FindNearestMate();
-    constexpr std::int32_t threat = 10;
     const float feelings[] = {
         static_cast<float>(life.GetStage()) / 7,
         agent->GetCarrier().IsLive() ? 1.0f : 0.0f,
@@ -97,7 +96,7 @@ void SensoryFaculty::FeelSituation() {
         agent->IsAtRest() ? 0.0f : 1.0f,
         mate < range ? (range - mate) / range : 0.0f,
         creature->GetMusicFaculty().CalculateMood(),
-        creature->GetDriveLevel(threat),
+        creature->GetDriveLevel(Drives::fear),
         agent->GetSelfHandle() == World::Current()->GetSelectedCreature() ? 1.0f : 0.0f};
     Lobe& lobe = creature->GetBrain().GetLobeFromToken("situ");
     std::int32_t neuron = 0;

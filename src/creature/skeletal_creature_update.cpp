@@ -78,8 +78,7 @@ void SkeletalCreature::UpdateBody() {
 
 // What the chemistry does to the body, and the room to the air.
 void SkeletalCreature::NoticeSurroundings() {
-    constexpr std::size_t progesterone = 48;
-    body->imageSet = RoundToInt32(GetBiochemistry().levels[progesterone] * 3);
+    body->imageSet = RoundToInt32(GetBiochemistry().levels[Chemicals::progesterone] * 3);
     const Point corner = body->GetPosition();
     const Vector2 middle{static_cast<float>(corner.x + body->GetWidth() / 2),
                          static_cast<float>(corner.y + body->GetHeight() / 2)};

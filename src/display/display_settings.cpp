@@ -7,22 +7,21 @@
 #include "display/console.h"
 #include "foundation/configurator.h"
 #include "foundation/numbers.h"
+#include "foundation/player_settings.h"
 #include "foundation/strings.h"
 
 namespace {
 
-int ReadInteger(std::string_view key, std::int32_t value) {
-    Configurator::User().GetInteger(key, value);
-    return value;
+bool IsOn(std::string_view key) {
+    return ReadIntegerSetting(key) != 0;
 }
 
-float ReadFloat(std::string_view key, float value) {
-    Configurator::User().GetFloat(key, value);
-    return value;
+int ReadAmount(std::string_view key) {
+    return std::max(ReadIntegerSetting(key), 0);
 }
 
-float ReadShare(std::string_view key, float value) {
-    return std::clamp(ReadFloat(key, value), 0.0f, 1.0f);
+float ReadShare(std::string_view key) {
+    return std::clamp(ReadFloatSetting(key), 0.0f, 1.0f);
 }
 
 void TakePositive(float wanted, float& value) {
@@ -60,37 +59,36 @@ DisplaySettings DisplaySettings::Read() {
         const std::string_view text = resolution;
         s.fullscreenResolution = {ToInt32(text.substr(0, x)), ToInt32(text.substr(x + 1))};
     }
-    TakePositive(ReadFloat("DisplayScale", 1), s.displayScale);
+    TakePositive(ReadFloatSetting("DisplayScale"), s.displayScale);
     s.scaleMethod = ReadScaleMethod();
-    TakePositive(ReadFloat("InterfaceScale", 1), s.interfaceScale);
-    if (const int width = ReadInteger("InterfaceMinimumWidth", 0); width > 0) {
+    TakePositive(ReadFloatSetting("InterfaceScale"), s.interfaceScale);
+    if (const int width = ReadAmount("InterfaceMinimumWidth"); width > 0) {
         s.interfaceMinimum.x = width;
     }
-    if (const int height = ReadInteger("InterfaceMinimumHeight", 0); height > 0) {
+    if (const int height = ReadAmount("InterfaceMinimumHeight"); height > 0) {
         s.interfaceMinimum.y = height;
     }
-    s.lockResolution = ReadInteger("LockResolution", 0) != 0;
-    s.vsync = ReadInteger("VSync", 1) != 0;
-    s.hardware = ReadInteger("GPURendering", 1) != 0;
-    s.zoomSurfaceCap = static_cast<std::uint64_t>(std::max(ReadInteger("MaxZoomSurfaceMiB", 0), 0))
-                       << 20;
-    s.evictionTimeout =
-        static_cast<std::uint64_t>(std::max(ReadInteger("TextureEvictionTimeout", 120), 0)) * 1000;
-    s.fullQualityZoom = ReadInteger("FullQualityZoom", 1) != 0;
+    s.lockResolution = IsOn("LockResolution");
+    s.vsync = IsOn("VSync");
+    s.hardware = IsOn("GPURendering");
+    s.zoomSurfaceCap = static_cast<std::uint64_t>(ReadAmount("MaxZoomSurfaceMiB")) << 20;
+    s.evictionTimeout = static_cast<std::uint64_t>(ReadAmount("TextureEvictionTimeout")) * 1000;
+    s.fullQualityZoom = IsOn("FullQualityZoom");
     if (!s.fullQualityZoom) PrintInfo("Full-quality zoom: off");
     s.mostAtlasPages =
-        static_cast<std::size_t>(std::clamp(ReadInteger("AtlasMaxPages", 16), 1, 256));
-    s.fullscreenShaders = ReadInteger("FullscreenShaders", 1) != 0;
-    s.mostFullscreenShaders =
-        static_cast<std::size_t>(std::max(ReadInteger("FullscreenShaderLimit", 10), 0));
-    s.undither = ReadInteger("Dithering", 1) == 0;
-    s.defringe = ReadInteger("Defringe", 0) != 0;
+        static_cast<std::size_t>(std::clamp(ReadIntegerSetting("AtlasMaxPages"), 1, 256));
+    s.fullscreenShaders = IsOn("FullscreenShaders");
+    s.mostFullscreenShaders = static_cast<std::size_t>(ReadAmount("FullscreenShaderLimit"));
+    s.undither = !IsOn("Dithering");
+    s.defringe = IsOn("Defringe");
 
-    s.crt.on = ReadInteger("CRT", 0) > 0;
-    s.crt.scanlines = ReadShare("CRTScanlines", s.crt.scanlines);
-    s.crt.mask = ReadShare("CRTMask", s.crt.mask);
-    s.crt.vignette = ReadShare("CRTVignette", s.crt.vignette);
-    s.crt.gain = ReadShare("CRTGain", GainFor(s.crt.scanlines, s.crt.mask));
+    s.crt.on = ReadAmount("CRT") > 0;
+    s.crt.scanlines = ReadShare("CRTScanlines");
+    s.crt.mask = ReadShare("CRTMask");
+    s.crt.vignette = ReadShare("CRTVignette");
+    s.crt.gain = Configurator::User().Contains("CRTGain")
+                     ? ReadShare("CRTGain")
+                     : std::clamp(GainFor(s.crt.scanlines, s.crt.mask), 0.0f, 1.0f);
     if (s.crt.on) {
         PrintInfo("CRT emulation enabled (scanlines ", s.crt.scanlines, ", mask ", s.crt.mask,
                   ", vignette ", s.crt.vignette, ", gain ", s.crt.gain, ")");

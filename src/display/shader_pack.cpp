@@ -11,9 +11,9 @@
 #include <utility>
 
 #include "display/console.h"
-#include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/file_path.h"
+#include "foundation/player_settings.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
 
@@ -87,11 +87,7 @@ bool ShaderPack::FileExists(const std::string& name) {
 
 bool ShaderPack::UserShadersEnabled() {
     std::optional<bool>& enabled = GetCache().enabled;
-    if (!enabled) {
-        std::int32_t setting = 1;
-        Configurator::User().GetInteger("UserShaders", setting);
-        enabled = setting != 0;
-    }
+    if (!enabled) enabled = ReadIntegerSetting("UserShaders") != 0;
     return *enabled;
 }
 

@@ -8,6 +8,7 @@
 #include "display/console.h"
 #include "foundation/configurator.h"
 #include "foundation/numbers.h"
+#include "foundation/player_settings.h"
 
 namespace {
 
@@ -92,9 +93,7 @@ bool ClearSavedWindowGeometry() {
     for (const char* obsolete : {"WindowLeft", "WindowTop", "WindowRight", "WindowBottom"}) {
         user.Remove(obsolete);
     }
-    std::int32_t remember = 1;
-    user.GetInteger("RememberWindowGeometry", remember);
-    if (remember != 0) return true;
+    if (ReadIntegerSetting("RememberWindowGeometry") != 0) return true;
     for (const char* key : geometryKeys) {
         user.Remove(key);
     }

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <vector>
 
-#include "foundation/configurator.h"
 #include "foundation/error_message.h"
+#include "foundation/player_settings.h"
 #include "foundation/random.h"
 #include "heredity/genome.h"
 
@@ -13,15 +13,10 @@ namespace {
 
 // What the player's settings exempt from mutation.
 struct MutationRules {
-    static bool IsSet(const char* key, std::int32_t value) {
-        Configurator::User().GetInteger(key, value);
-        return value != 0;
-    }
-
-    bool keepVariants = IsSet("PreventVariantMutations", 1);
-    bool keepBodyGenus = IsSet("PreventCrossSpeciesAppearanceMutations", 0);
-    bool keepLobes = IsSet("PreventGorf", 1);
-    bool shiftChemicals = IsSet("UseOffsetChemicalMutations", 1);
+    bool keepVariants = ReadIntegerSetting("PreventVariantMutations") != 0;
+    bool keepBodyGenus = ReadIntegerSetting("PreventCrossSpeciesAppearanceMutations") != 0;
+    bool keepLobes = ReadIntegerSetting("PreventGorf") != 0;
+    bool shiftChemicals = ReadIntegerSetting("UseOffsetChemicalMutations") != 0;
 };
 
 // Bytes near the beginning of a gene, as the bits of a word.

@@ -6,8 +6,8 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "foundation/configurator.h"
 #include "foundation/log.h"
+#include "foundation/player_settings.h"
 
 namespace {
 
@@ -36,13 +36,8 @@ double Ratio(double part, double whole) {
 }  // namespace
 
 const EmissionSettings& EmissionSettings::Instance() {
-    static const EmissionSettings settings = [] {
-        std::int32_t classic = 0;
-        std::int32_t compare = 0;
-        Configurator::User().GetInteger("ClassicCAEmission", classic);
-        Configurator::User().GetInteger("CAComparisonMode", compare);
-        return EmissionSettings{classic != 0, compare != 0};
-    }();
+    static const EmissionSettings settings{ReadIntegerSetting("ClassicCAEmission") != 0,
+                                           ReadIntegerSetting("CAComparisonMode") != 0};
     return settings;
 }
 

@@ -1,4 +1,5 @@
 #include "reference/doc_table.h"
+#include "foundation/player_settings.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -17,6 +18,17 @@ const std::vector<const DocTable*>& GetDocTables() {
         return list;
     }();
     return tables;
+}
+
+const DocTable& UserConfigurationTable() {
+    static const DocTable table = [] {
+        DocTable made{
+            "User Configuration (user.cfg)", {"Option", "Type", "Default", "Description"}, {}};
+        for (const PlayerSetting& setting : GetPlayerSettings())
+            made.rows.push_back({setting.name, setting.type, setting.standard, setting.help});
+        return made;
+    }();
+    return table;
 }
 
 const std::array<std::string, 256>& GetScriptNames() {

@@ -13,11 +13,11 @@
 #include "display/progress_indicator.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
-#include "foundation/configurator.h"
 #include "foundation/crash_handler.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
+#include "foundation/player_settings.h"
 #include "map/map.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -169,9 +169,8 @@ bool World::BeginSave() {
         ErrorMessageHandler::Show("archive_error", 7, saveContext);
         return GiveUpSave();
     }
-    std::int32_t compatible = 0;
-    Configurator::User().GetInteger("CompatibleSaves", compatible);
-    if (compatible != 0 && map->AnyMetaRoomWraps()) {
+    const bool compatible = ReadIntegerSetting("CompatibleSaves") != 0;
+    if (compatible && map->AnyMetaRoomWraps()) {
         ErrorMessageHandler::NonLocalisable(
             "Compatible saves cannot represent horizontally wrapping metarooms. Disable "
             "CompatibleSaves or disable wrapping before saving.",
@@ -180,8 +179,8 @@ bool World::BeginSave() {
     }
     try {
         const auto content = VivarionsArchive::MakeContent();
-        VivarionsArchive archive(content, compatible != 0 ? VivarionsArchive::compatibleVersion
-                                                          : VivarionsArchive::currentVersion);
+        VivarionsArchive archive(content, compatible ? VivarionsArchive::compatibleVersion
+                                                     : VivarionsArchive::currentVersion);
         StartSaving(content);
         if (!Write(archive)) throw BasicException("World serialisation failed");
         archive.Finish();

@@ -3,6 +3,7 @@
 #include "agents/agent_spatial_index.h"
 #include "agents/agent_world.h"
 #include "agents/script_event.h"
+#include "world/world.h"
 
 namespace {
 
@@ -200,4 +201,13 @@ TEST(AgentSpatialIndex, FindsAllThatTouchABox) {
             EXPECT_EQ(IdsOf(all), IdsOf(touched)) << box.left;
         }
     }
+}
+
+// Of two smells that creatures follow, none may stand for the other's category.
+TEST(AgentManager, NewWorldsChooseTheirSmells) {
+    {
+        const World world;
+        AgentManager::Instance().caCategories[6] = 2;
+    }
+    EXPECT_EQ(-1, AgentManager::Instance().caCategories[6]);
 }

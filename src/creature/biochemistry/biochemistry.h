@@ -19,12 +19,19 @@ namespace Chemicals {
 inline constexpr std::size_t count = 256;
 inline constexpr std::int32_t energy = 35;
 inline constexpr std::int32_t spentEnergy = 36;
+inline constexpr std::int32_t progesterone = 48;
 inline constexpr std::int32_t life = 125;
 inline constexpr std::int32_t injury = 127;
 inline bool Exists(std::int32_t chemical) {
     return chemical >= 0 && static_cast<std::size_t>(chemical) < count;
 }
 }  // namespace Chemicals
+
+// Drives that the engine knows, likewise.
+namespace Drives {
+inline constexpr std::int32_t sleepiness = 7;
+inline constexpr std::int32_t fear = 10;
+}  // namespace Drives
 
 // The nearest value from 0 to 1; no number at all gives 0.
 inline float ToLevel(float value) {

@@ -5,8 +5,8 @@
 
 #include "display/console.h"
 #include "display/gpu/gpu_display_engine.h"
-#include "foundation/configurator.h"
 #include "foundation/error_message.h"
+#include "foundation/player_settings.h"
 
 GPUDisplayEngine::~GPUDisplayEngine() {
     Shutdown();
@@ -55,9 +55,7 @@ void GPUDisplayEngine::WarnIfSoftware() const {
     if (!IsSoftware()) return;
     const std::string& name = device.GetName();
     PrintInfo("WARNING: no hardware GPU found; using software renderer (", name, ")");
-    std::int32_t wanted = 1;
-    Configurator::User().GetInteger("WarnSoftwareRendering", wanted);
-    if (wanted == 0) return;
+    if (ReadIntegerSetting("WarnSoftwareRendering") == 0) return;
     ErrorMessageHandler::NonLocalisable(
         "No hardware-accelerated graphics device was found, so the game is running on a software "
         "renderer (" +

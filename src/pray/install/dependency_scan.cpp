@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "display/display_engine.h"
-#include "foundation/configurator.h"
 #include "foundation/file_path.h"
+#include "foundation/player_settings.h"
 #include "foundation/strings.h"
 #include "heredity/history.h"
 #include "images/sprite_formats.h"
@@ -104,9 +104,8 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
     // The same picture may be there in a better format.
     const bool isOther =
         LowerCased(GetFileExtension(asset.target)) != LowerCased(GetFileExtension(name));
-    std::int32_t replaces = 1;
-    Configurator::User().GetInteger("ReplaceUpdatedAssets", replaces);
-    if (!hasChunk || isOther || replaces == 0 || IsUnique(asset.target, directoryKind)) return true;
+    const bool replaces = ReadIntegerSetting("ReplaceUpdatedAssets") != 0;
+    if (!hasChunk || isOther || !replaces || IsUnique(asset.target, directoryKind)) return true;
     // What another player has sent is no new version of what is here, unless it is his agent that
     // comes in.
     const std::string source = files.GetChunkParentFile(name, preferredPray);

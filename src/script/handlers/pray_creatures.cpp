@@ -2,8 +2,8 @@
 
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
-#include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
+#include "foundation/player_settings.h"
 #include "foundation/strings.h"
 #include "heredity/history.h"
 #include "pray/export/creature_export.h"
@@ -17,9 +17,7 @@ namespace {
 
 // Older engines read the classic form, which leaves out what only this one knows.
 bool NeedsExtendedForm(const Creature& creature) {
-    std::int32_t compatible = 0;
-    Configurator::User().GetInteger("CompatibleExports", compatible);
-    return compatible == 0 &&
+    return ReadIntegerSetting("CompatibleExports") == 0 &&
            (creature.NeedsExtendedExport() || appState.dialect != Dialect::Standard);
 }
 

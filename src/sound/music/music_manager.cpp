@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/player_settings.h"
 #include "foundation/record.h"
 #include "foundation/strings.h"
 #include "sound/default_music.h"
@@ -110,9 +110,7 @@ void MusicManager::StopTracks() {
 }
 
 std::int32_t MusicManager::GetMoodTracking() {
-    std::int32_t tracking = 7;
-    Configurator::User().GetInteger("MusicMoodTracking", tracking);
-    return tracking;
+    return ReadIntegerSetting("MusicMoodTracking");
 }
 
 void MusicManager::Reset() {

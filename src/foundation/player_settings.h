@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+// What the player can choose in user.cfg. The list of these is the only place for their defaults:
+// the reference page shows it, and whoever needs a setting reads it here.
+struct PlayerSetting {
+    const char* name;
+    const char* type;
+    // What holds while the player hasn't chosen. In parentheses it is no value, but tells what the
+    // engine does then.
+    const char* standard;
+    const char* help;  // a cell of the reference page
+};
+
+std::span<const PlayerSetting> GetPlayerSettings();
+
+// The player's choice, or else the default. The name must be in the list.
+std::int32_t ReadIntegerSetting(std::string_view name);
+bool IsSettingOn(std::string_view name);  // "1" and "true"
+float ReadFloatSetting(std::string_view name);
