@@ -11,6 +11,14 @@
 #include "script/vexo_machine.h"
 #include "world/world.h"
 
+Agent& AgentHandle::GetAgentReference() const {
+    return static_cast<Agent&>(Require(agentBit, 1, "raw agent"));
+}
+
+AgentFacultyInterface& AgentHandle::GetAgentFacultyInterface() const {
+    return GetAgentReference();
+}
+
 AgentPulse::~AgentPulse() = default;
 
 Agent::Agent() = default;
@@ -43,6 +51,10 @@ void Agent::Trash() {
     floaters.clear();
     StopSound(false);
     BecomeGarbage();
+}
+
+void Agent::WakeUp() {
+    AgentManager::Instance().Wake(*this);
 }
 
 void Agent::BreakLinks() {

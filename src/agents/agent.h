@@ -11,17 +11,17 @@
 #include <vector>
 
 #include "agents/agent_faculty_interface.h"
-#include "agents/agent_handle.h"
 #include "agents/agent_pulse.h"
-#include "agents/classifier.h"
 #include "agents/ports.h"
 #include "agents/voice.h"
-#include "creature/genome_store.h"
 #include "display/screen_layer.h"
+#include "foundation/agent_handle.h"
 #include "foundation/geometry.h"
 #include "foundation/record.h"
+#include "heredity/genome_store.h"
 #include "images/shader_params.h"
 #include "map/spread_smell.h"
+#include "script/classifier.h"
 #include "script/vexo_var.h"
 
 class Bitmap;
@@ -86,8 +86,6 @@ public:
     // One tick.
     virtual void Update();
 
-    // What a creature looks at; its scripts call it _IT_.
-    virtual AgentHandle GetAttendedAgent() { return {}; }
     // What went wrong while the agent was made; empty when nothing did.
     std::string constructionError;
 
@@ -241,7 +239,7 @@ public:
     Vector2 GetPresenceCentre() const;  // where it turns about
     void RefreshPresence();             // after the agent, its velocity or its angle has changed
     void FlyOff(Vector2 thrown);        // when somebody lets go of it
-    void StartMoving();                 // with a velocity that it was given
+    void StartMoving() final;           // with a velocity that it was given
 
     std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below
     float gravity = 0.3f;
@@ -480,6 +478,23 @@ public:
 
     GenomeStore genomes{*this};
 
+    // ---- What others need of creatures ----------------------------------------------------------
+
+    struct Vitals {
+        bool born = false;
+        std::int32_t ageInTicks = -1;
+        std::int32_t lifeStage = -1;
+        bool setsMusic = false;  // is one of the player's own
+        float mood = 0;
+        float fear = 0;
+        bool nearDeath = false;
+    };
+    virtual Vitals GetVitals() { return {}; }
+    virtual void SetStandStill(bool /*still*/) {}
+    virtual void StopHoldingHands(const AgentHandle& /*from*/, const VEXOVar& /*p1*/,
+                                  const VEXOVar& /*p2*/) {}
+    virtual Vector2 GetHandPosition() const { return GetCentre(); }  // where it holds the pointer
+
     // ---- Saving ---------------------------------------------------------------------------------
 
     PERSISTENT_MEMBERS(Agent)
@@ -505,6 +520,8 @@ private:
     friend class AgentManager;
     friend class AgentSpatialIndex;
     class Flight;
+
+    void WakeUp() final;
 
     // Scripts
     void RunCurrentMachine(int quanta);

@@ -6,6 +6,7 @@
 #include "agents/agent_manager.h"
 #include "agents/screen_space.h"
 #include "agents/script_event.h"
+#include "agents/vehicle.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
@@ -263,7 +264,7 @@ const Agent* Agent::GetEnclosingClosedVehicle() const {
 }
 
 Agent::Cabin Agent::GetCabinAround() const {
-    return carrier.GetVehicleAsAgent().GetCabin();
+    return carrier.GetVehicleReference().GetCabin();
 }
 
 Vector2 Agent::GetPickupPoint(std::int32_t pose, bool relative) const {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 #include "foundation/archive.h"
 
 // Copies of single agents, with their scripts, variables and pictures. What a copy says of other

@@ -2,9 +2,9 @@
 
 #include <cstdint>
 
-#include "agents/agent_handle.h"
-#include "agents/classifier.h"
+#include "foundation/agent_handle.h"
 #include "foundation/geometry.h"
+#include "script/classifier.h"
 
 class GenomeStore;
 class VEXOVar;

@@ -7,7 +7,6 @@
 #include "agents/agent.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
-#include "creature/creature.h"
 #include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
@@ -44,7 +43,7 @@ void AgentManager::AddAgent(const AgentHandle& handle) {
 }
 
 void AgentManager::AddCreature(const AgentHandle& handle) {
-    Creature& creature = handle.GetCreatureAgentReference();
+    Agent& creature = handle.GetAgentReference();
     creatures.push_back(handle);
     Register(creature);
 }
@@ -272,7 +271,7 @@ void AgentManager::ExecuteScriptOnAllAgents(std::int32_t event, const VEXOVar& f
     std::unordered_set<const HandledAgent*> known;
     // The scripts may change the set.
     const std::set<Classifier> patterns =
-        World::Current()->GetScriptorium().ClassifiersForEvent(static_cast<std::uint32_t>(event));
+        Scriptorium::Current()->ClassifiersForEvent(static_cast<std::uint32_t>(event));
     for (const Classifier& pattern : patterns)
         FindByClassifier(pattern, found);
     if (patterns.size() > 1) {

@@ -9,10 +9,10 @@
 #include <unordered_set>
 #include <vector>
 
-#include "agents/agent_handle.h"
-#include "agents/classifier.h"
 #include "agents/slot_set.h"
+#include "foundation/agent_handle.h"
 #include "foundation/geometry.h"
+#include "script/classifier.h"
 #include "script/vexo_var.h"
 
 class Agent;
@@ -109,7 +109,8 @@ public:
                                     std::int32_t imageCount, std::int32_t firstImage,
                                     std::int32_t plane);
     // The kinds of creatures differ in the body that they begin with. The new creature is still to
-    // be added; null when there can be none. The player is told of everything that fails.
+    // be added; null when there can be none. The player is told of everything that fails. All of
+    // this stands in creature/creature_creation.cpp.
     AgentHandle MakeCreature(CreatureOrigin origin,
                              const std::function<Creature*(std::uint32_t id)>& makeBody,
                              const char* context);

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <sstream>
 
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
 #include "agents/compound_agent.h"
 #include "agents/pointer_agent.h"
 #include "agents/vehicle.h"
-#include "creature/creature_tables.h"
 #include "display/main_camera.h"
 #include "foundation/catalogue.h"
 #include "foundation/error_message.h"
@@ -61,9 +61,9 @@ AgentHandle AgentManager::CreatePointer() {
             return handle;
         }
         pointer->hotspotOffset = hotspot;
-        const CreatureTables& tables = CreatureTables::Instance();
-        if (const std::int32_t category = tables.FindCategory(type); category >= 0) {
-            pointer->handName = tables.categories[static_cast<std::size_t>(category)].name;
+        const AgentCategories& known = AgentCategories::Instance();
+        if (const std::int32_t category = known.FindCategory(type); category >= 0) {
+            pointer->handName = known.categories[static_cast<std::size_t>(category)].name;
         }
         Register(*pointer);
         MainCamera::Instance().pointerImage = pointer->GetMainImage();

@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "agents/agent_handle.h"
 #include "foundation/geometry.h"
+#include "script/scripted_agent.h"
 
 class VEXOMachine;
 
@@ -28,7 +28,7 @@ enum : std::int32_t {
 
 // What a tick looks at in every agent that is awake. Most have little to do then, and a large world
 // waits for memory only: these stand side by side, in three lines of the processor's cache.
-class AgentPulse : public HandledAgent {
+class AgentPulse : public ScriptedAgent {
 public:
     ~AgentPulse() override;
 
@@ -37,20 +37,17 @@ public:
         tickCounter = static_cast<std::int32_t>(static_cast<std::uint32_t>(tickCounter) + count);
     }
 
-    bool running = true;          // PAUS stops it: no updates, no events
-    bool markedForDeath = false;  // the agent manager kills it when it next comes by
-    bool notYetPlaced = true;     // nothing moves it before a script has put it somewhere
-    bool atRest = false;          // physics leaves it alone; clear it with every push
-    bool moved = true;            // since physics last looked, or it stands on a floor
+    bool running = true;       // PAUS stops it: no updates, no events
+    bool notYetPlaced = true;  // nothing moves it before a script has put it somewhere
+    bool atRest = false;       // physics leaves it alone; clear it with every push
+    bool moved = true;         // since physics last looked, or it stands on a floor
     bool windowResizePending = false;
     bool highlighted = false;
     bool showCore = false;
-    bool linesDrawn = false;  // the next update removes them
-    bool emits = false;       // has a smell or the like to apply
-    bool hasInputs = false;   // input ports, whose wires need a look
-    bool animated = false;    // its picture changes with time
-    // The agent manager leaves it out until somebody reaches for it.
-    bool asleep = false;
+    bool linesDrawn = false;        // the next update removes them
+    bool emits = false;             // has a smell or the like to apply
+    bool hasInputs = false;         // input ports, whose wires need a look
+    bool animated = false;          // its picture changes with time
     std::uint32_t asleepSince = 0;  // the tick
 
     std::int32_t tickCounter = 0;

@@ -66,7 +66,7 @@ ScriptStart Agent::ExecuteScriptForClassifier(const Classifier& key, const VEXOV
         if (key.event != ScriptEvent::agentException && machines.back()->GetLock())
             return ScriptStart::Busy;
     }
-    const ScriptHandle script = World::Current()->GetScriptorium().FindScript(key);
+    const ScriptHandle script = Scriptorium::Current()->FindScript(key);
     if (!script) return ScriptStart::NoScript;
     if (IsRunningScript()) EndEarlierRun(script, machines);
     try {

@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "agents/agent.h"
-#include "creature/sensory_faculty.h"
+#include "agents/agent_categories.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ NearAgent::NearAgent(Agent& itself)
       type(itself.GetClassifier()),
       centre(itself.GetCentre()),
       halfWidth(itself.GetWidth() / 2),
-      category(SensoryFaculty::GetCategoryIdOfAgent(itself)),
+      category(GetCategoryIdOfAgent(itself)),
       isCreature(itself.HasType(creatureAgentBit)) {}
 
 AgentSpatialIndex& AgentSpatialIndex::Instance() {

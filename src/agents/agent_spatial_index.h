@@ -5,8 +5,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "agents/classifier.h"
 #include "foundation/geometry.h"
+#include "script/classifier.h"
 
 class Agent;
 

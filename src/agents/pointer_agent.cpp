@@ -6,7 +6,6 @@
 #include "agents/agent_manager.h"
 #include "agents/screen_space.h"
 #include "agents/script_event.h"
-#include "creature/creature.h"
 #include "display/display_engine.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
@@ -150,8 +149,8 @@ void PointerAgent::DropCarried() {
 
 void PointerAgent::HoldHands(const AgentHandle& creature) {
     if (handHolder.IsLive()) {
-        handHolder.GetCreatureAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
-                                                                VEXOVar::NoParameter);
+        handHolder.GetAgentReference().StopHoldingHands(this, VEXOVar::NoParameter,
+                                                        VEXOVar::NoParameter);
     }
     isHoldingHands = true;
     handHolder = creature;
@@ -201,7 +200,7 @@ void PointerAgent::Update() {
     if (garbaged) return;
     if (IsHeld()) {
         constexpr Vector2 grip{5, 10};  // from the corner of the hand
-        SimpleAgent::MoveTo(handHolder.GetCreatureAgentReference().GetHandPosition() - grip);
+        SimpleAgent::MoveTo(handHolder.GetAgentReference().GetHandPosition() - grip);
     } else if (followsMouse) {
         FollowMouse();
     }

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "agents/agent_handle.h"
 #include "agents/compound_part.h"
+#include "foundation/agent_handle.h"
 
 struct WorldMessage;
 

@@ -3,24 +3,12 @@
 #include <algorithm>
 
 #include "agents/script_event.h"
-#include "creature/creature.h"
 #include "display/line.h"
 #include "display/main_camera.h"
 #include "foundation/random.h"
 
-namespace {
-
-// In a restricted cabin, creatures stand still instead of walking about.
-void HoldStill(Agent& passenger, bool still) {
-    const AgentHandle handle = &passenger;
-    if (passenger.HasType(creatureAgentBit))
-        handle.GetCreatureAgentReference().SetStandStill(still);
-}
-
-}  // namespace
-
 Vehicle& AgentHandle::GetVehicleReference() const {
-    return static_cast<Vehicle&>(GetVehicleAsAgent());
+    return static_cast<Vehicle&>(static_cast<Agent&>(Require(vehicleBit, 13, "vehicle")));
 }
 
 Vehicle::Vehicle() {
@@ -78,7 +66,9 @@ bool Vehicle::SetAttributes(std::int32_t word) {
     const std::int32_t before = TestAttributes(Attribute::restrictedCabin);
     const bool fits = CompoundAgent::SetAttributes(word);
     const std::int32_t now = TestAttributes(Attribute::restrictedCabin);
-    if (now != before) ForPassengers([now](Agent& passenger) { HoldStill(passenger, now != 0); });
+    // Creatures stand still in there, instead of walking about.
+    if (now != before)
+        ForPassengers([now](Agent& passenger) { passenger.SetStandStill(now != 0); });
     return fits;
 }
 
@@ -135,7 +125,7 @@ void Vehicle::PickUp(const AgentHandle& handle) {
     PlacePassenger(other);
     ApplyPassengerPlanes(passengers.size() - 1);
     other.SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
-    if (TestAttributes(Attribute::restrictedCabin)) HoldStill(other, true);
+    if (TestAttributes(Attribute::restrictedCabin)) other.SetStandStill(true);
     ExecuteScriptForEventFromAgent(ScriptEvent::gotCarriedAgent, held, VEXOVar::NoParameter,
                                    VEXOVar::NoParameter);
 }
@@ -170,7 +160,7 @@ void Vehicle::Drop(const AgentHandle& handle) {
     const bool flies = other.TestAttributes(Attribute::sufferCollisions) &&
                        other.movementState == Movement::autonomous;
     other.FlyOff(flies ? other.velocity + velocity : Vector2{});
-    if (TestAttributes(Attribute::restrictedCabin)) HoldStill(other, false);
+    if (TestAttributes(Attribute::restrictedCabin)) other.SetStandStill(false);
     ExecuteScriptForEventFromAgent(ScriptEvent::lostCarriedAgent, held, VEXOVar::NoParameter,
                                    VEXOVar::NoParameter);
 }

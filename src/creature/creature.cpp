@@ -4,8 +4,6 @@
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
 #include "creature/expressive_faculty.h"
-#include "creature/genome.h"
-#include "creature/history.h"
 #include "creature/life_faculty.h"
 #include "creature/linguistic_faculty.h"
 #include "creature/motor_faculty.h"
@@ -14,6 +12,8 @@
 #include "creature/sensory_faculty.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "heredity/genome.h"
+#include "heredity/history.h"
 #include "map/map.h"
 #include "platform/virtual_keys.h"
 #include "world/world.h"
@@ -201,6 +201,20 @@ void Creature::SetItAgent(const AgentHandle& agent) {
 
 AgentHandle Creature::GetItAgent() {
     return itAgent.IsValid() ? itAgent : AgentHandle();
+}
+
+Agent::Vitals Creature::GetVitals() {
+    constexpr std::int32_t fear = 10;
+    constexpr float nearDeath = 9.5f / 255;
+    const LifeFaculty& life = GetLifeFaculty();
+    const MusicFaculty& music = GetMusicFaculty();
+    return {.born = life.born,
+            .ageInTicks = life.ageInTicks,
+            .lifeStage = life.GetStage(),
+            .setsMusic = music.IsSelectable(),
+            .mood = music.CalculateMood(),
+            .fear = GetDriveLevel(fear),
+            .nearDeath = GetBiochemistry().levels[Chemicals::life] < nearDeath};
 }
 
 float Creature::GetDriveLevel(std::int32_t drive) const {

@@ -48,6 +48,7 @@ public:
     void ReceiveStimulus(const Stimulus& stimulus, HeardSentence& sentence) override;
     void Speak(const std::string& text) override;
     AgentHandle GetAttendedAgent() override { return GetItAgent(); }
+    Vitals GetVitals() override;
 
     // ---- For the faculties ----------------------------------------------------------------------
 
@@ -93,7 +94,6 @@ public:
     virtual bool TestDownFootAt(Vector2 point, bool force);
     virtual void StartWalking() {}
     virtual void SetGait(std::int32_t /*gait*/) {}
-    virtual void SetStandStill(bool /*still*/) {}
     virtual void SetDirection(std::int32_t /*direction*/) {}
     virtual std::int32_t GetDirection() const { return 0; }
 
@@ -111,10 +111,7 @@ public:
 
     // ---- Led by the hand ------------------------------------------------------------------------
 
-    virtual void StopHoldingHands(const AgentHandle& /*from*/, const VEXOVar& /*p1*/,
-                                  const VEXOVar& /*p2*/) {}
     virtual bool IsHoldingHands() const { return false; }
-    virtual Vector2 GetHandPosition() const { return GetCentre(); }  // where it holds the pointer
 
     // ---- Head and parts -------------------------------------------------------------------------
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "agents/agent_categories.h"
 #include "agents/script_event.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
@@ -70,7 +71,7 @@ BestNeighbour CreatureAgent::FollowSmell(std::int32_t room, bool towards) {
     if (ca < 0) return {};
 
     std::optional<WithdrawnSmell> withdrawn;
-    if (emission.ca == ca && SensoryFaculty::GetCategoryIdOfAgent(this) == category) {
+    if (emission.ca == ca && GetCategoryIdOfAgent(this) == category) {
         withdrawn.emplace(room, emission);
     }
     const Map& map = World::Current()->GetMap();

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 #include "foundation/geometry.h"
 
 class Biochemistry;

@@ -4,8 +4,8 @@
 #include <exception>
 #include <sstream>
 
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
-#include "agents/agent_spatial_index.h"
 #include "creature/linguistic_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "foundation/catalogue.h"
@@ -33,16 +33,10 @@ const CreatureTables& CreatureTables::Instance() {
     return tables;
 }
 
-std::int32_t CreatureTables::FindCategory(const Classifier& type) const {
-    const auto found =
-        std::find_if(categories.begin(), categories.end(),
-                     [&](const Category& each) { return type.Matches(each.classifier); });
-    return found == categories.end() ? -1 : static_cast<std::int32_t>(found - categories.begin());
-}
-
 bool CreatureTables::Load() {
     const Catalogue& catalogue = Catalogue::Instance();
     CreatureTables loaded;
+    std::vector<AgentCategories::Category> categories;
     const std::int32_t count = catalogue.GetCount("Agent Categories");
     if (catalogue.GetCount("Agent Classifiers") != count) {
         ErrorMessageHandler::Show("creature_error", 1,
@@ -50,10 +44,9 @@ bool CreatureTables::Load() {
         return false;
     }
     for (std::int32_t i = 0; i < count; ++i) {
-        loaded.categories.push_back(
-            {catalogue.Get("Agent Categories", i),
-             ClassifierFrom(catalogue.Get("Agent Classifiers", i)),
-             ToInt32(catalogue.Get("Category Representative Algorithms", i))});
+        categories.push_back({catalogue.Get("Agent Categories", i),
+                              ClassifierFrom(catalogue.Get("Agent Classifiers", i)),
+                              ToInt32(catalogue.Get("Category Representative Algorithms", i))});
     }
     if (const auto strings = catalogue.FindTag("vocab_convert_chunks")) {
         for (std::int32_t i = 0; i + 1 < *strings; i += 2) {
@@ -74,9 +67,8 @@ bool CreatureTables::Load() {
             ToInt32(catalogue.Get("Decision Offsets to Expected Agent Script", index));
         loaded.decisionOfActionScript[loaded.actionScripts[i]] = index;
     }
-    loaded.edition = tables.edition + 1;
     tables = std::move(loaded);
-    AgentSpatialIndex::Instance().CategoriesChanged();
+    AgentCategories::Replace(std::move(categories));
     // One that lacks a text must not keep the others from it.
     std::exception_ptr failure;
     for (const AgentHandle& creature : AgentManager::Instance().GetCreatures()) {

@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "creature/genome.h"
 #include "creature/life_faculty.h"
 #include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "heredity/genome.h"
 
 void ExpressiveFaculty::Update() {
     Blink();

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 
 // A sentence on its way to those who hear it. What all of them need to know of it is found out
 // once.

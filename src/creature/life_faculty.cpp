@@ -5,10 +5,10 @@
 #include "agents/script_event.h"
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
-#include "creature/history.h"
 #include "creature/monitor.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
+#include "heredity/history.h"
 #include "world/world.h"
 
 float* LifeFaculty::GetLocusAddress(const LocusName& name) {

@@ -1,5 +1,6 @@
 #include "creature/linguistic_faculty.h"
 
+#include "agents/agent_categories.h"
 #include "agents/agent_faculty_interface.h"
 #include "agents/pointer_agent.h"
 #include "creature/brain/brain.h"
@@ -13,7 +14,7 @@
 
 LinguisticFaculty::LinguisticFaculty() {
     const std::size_t sizes[] = {CreatureTables::decisions,
-                                 CreatureTables::Instance().categories.size(),
+                                 AgentCategories::Instance().categories.size(),
                                  CreatureFacultyInterface::driveCount,
                                  12,
                                  5,
@@ -57,7 +58,7 @@ std::string LinguisticFaculty::GetBabbleTag() const {
 void LinguisticFaculty::FitCategories() {
     std::vector<VocabularyWord>& words = vocabulary[nouns];
     const std::size_t known = words.size();
-    words.resize(CreatureTables::Instance().categories.size());
+    words.resize(AgentCategories::Instance().categories.size());
     for (std::size_t i = known; i < words.size(); ++i)
         words[i] = MakeBabble(nouns);
 }
@@ -85,13 +86,13 @@ void LinguisticFaculty::LearnAllWords() {
         }
     }
     for (std::size_t i = 0; i < vocabulary[nouns].size(); ++i)
-        SetVocabularyWord(nouns, i, CreatureTables::Instance().categories[i].name, true);
+        SetVocabularyWord(nouns, i, AgentCategories::Instance().categories[i].name, true);
     LearnNameOfHand();
 }
 
 VocabularyWord* LinguisticFaculty::FindWordForHand() {
-    const std::int32_t category = SensoryFaculty::GetCategoryIdOfAgent(PointerAgentHandle);
-    const bool exists = CreatureTables::Instance().HasCategory(category);
+    const std::int32_t category = GetCategoryIdOfAgent(PointerAgentHandle);
+    const bool exists = AgentCategories::Instance().HasCategory(category);
     return exists ? &vocabulary[nouns][static_cast<std::size_t>(category)] : nullptr;
 }
 

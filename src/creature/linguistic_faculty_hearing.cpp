@@ -5,9 +5,9 @@
 #include <string_view>
 
 #include "agents/agent.h"
+#include "agents/agent_categories.h"
 #include "agents/pointer_agent.h"
 #include "creature/brain/brain.h"
-#include "creature/creature_tables.h"
 #include "creature/heard_sentence.h"
 #include "creature/life_faculty.h"
 #include "creature/linguistic_faculty.h"
@@ -229,10 +229,10 @@ void LinguisticFaculty::LearnFromSpeaker(const Stimulus& stimulus, const Meaning
 void LinguisticFaculty::LearnNounOfSpeaker(const AgentHandle& speaker,
                                            const HeardSentence& sentence) {
     const std::string text = sentence.GetText().substr(0, sentence.GetText().size() - 1);
-    const std::int32_t category = SensoryFaculty::GetCategoryIdOfAgent(speaker);
+    const std::int32_t category = GetCategoryIdOfAgent(speaker);
     const auto place = static_cast<std::size_t>(category);
-    if (CreatureTables::Instance().HasCategory(category) && !IsHand(speaker) &&
-        (!IsCreature(speaker) || text == CreatureTables::Instance().categories[place].name)) {
+    if (AgentCategories::Instance().HasCategory(category) && !IsHand(speaker) &&
+        (!IsCreature(speaker) || text == AgentCategories::Instance().categories[place].name)) {
         vocabulary[nouns][place].Reinforce(text);
         QueueSentence({.text = vocabulary[nouns][place].learnedWord, .delay = usualDelay});
     }
@@ -253,7 +253,7 @@ bool LinguisticFaculty::React(const Stimulus& stimulus, const Meaning& meaning,
 
     if (pattern == "p") {
         creature->GetLifeFaculty().SetAsleep(false);
-        if (byHand) reaction.noun = SensoryFaculty::GetCategoryIdOfAgent(speaker);
+        if (byHand) reaction.noun = GetCategoryIdOfAgent(speaker);
         if (byCreature) reaction.noun = senses.TurnAttentionToSpeaker(speaker);
     } else if (pattern == "n" && noun != none) {
         reaction.noun = noun;
@@ -281,7 +281,7 @@ bool LinguisticFaculty::React(const Stimulus& stimulus, const Meaning& meaning,
                           byCreature ? delayToCreature : usualDelay, true);
         reaction.noun = isNamed ? senses.TurnAttentionToSpeaker(meaning.creature) : noun;
     } else if ((byCreature || byHand) && IsOneOf(pattern, {"on", "nop", "noc", "con"}) &&
-               noun == SensoryFaculty::GetCategoryIdOfAgent(PointerAgentHandle)) {
+               noun == GetCategoryIdOfAgent(PointerAgentHandle)) {
         if (!WantsToAnswer(stimulus)) return false;
         const bool isNamed = pattern == "noc";
         StateOpinionAbout(isNamed ? meaning.creature : PointerAgentHandle, usualDelay, true);
@@ -308,7 +308,7 @@ void LinguisticFaculty::FollowCommand(const std::string& pattern, const AgentHan
     } else if (reaction.noun == none) {
         const bool isShown = IsHand(speaker) && meaning[specials] == look;
         if (!isShown) reaction.noun = creature->GetMotorFaculty().attention;
-    } else if (reaction.noun == SensoryFaculty::GetCategoryIdOfAgent(PointerAgentHandle)) {
+    } else if (reaction.noun == GetCategoryIdOfAgent(PointerAgentHandle)) {
         target = PointerAgentHandle;
     }
     ObjectTo(meaning[verbs], target);
@@ -371,11 +371,10 @@ void LinguisticFaculty::LookWhereHandPoints(Reaction& reaction) {
     SensoryFaculty& senses = creature->GetSensoryFaculty();
     const AgentHandle shown = PointerAgentHandle.GetPointerAgentReference().FindAgentUnderPointer();
     if (reaction.noun == none) {
-        reaction.noun = shown.IsLive() ? senses.NoticeAgent(shown)
-                                       : SensoryFaculty::GetCategoryIdOfAgent(PointerAgentHandle);
+        reaction.noun =
+            shown.IsLive() ? senses.NoticeAgent(shown) : GetCategoryIdOfAgent(PointerAgentHandle);
     }
-    if (reaction.noun != none && shown.IsLive() &&
-        reaction.noun == SensoryFaculty::GetCategoryIdOfAgent(shown)) {
+    if (reaction.noun != none && shown.IsLive() && reaction.noun == GetCategoryIdOfAgent(shown)) {
         senses.NoticeAgent(shown);
     }
 }

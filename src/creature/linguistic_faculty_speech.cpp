@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "agents/agent.h"
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
 #include "creature/biochemistry/biochemistry.h"
@@ -138,9 +139,8 @@ const VocabularyWord* LinguisticFaculty::FindWordFor(const AgentHandle& other) c
         if (!name.learnedWord.empty() && language.HasName() && name.word != GetName().word)
             return &name;
     }
-    return type & (creatureAgentBit | pointerAgentBit)
-               ? FindNoun(SensoryFaculty::GetCategoryIdOfAgent(other))
-               : nullptr;
+    return type & (creatureAgentBit | pointerAgentBit) ? FindNoun(GetCategoryIdOfAgent(other))
+                                                       : nullptr;
 }
 
 // ---- Saying -------------------------------------------------------------------------------------

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <type_traits>
 
-#include "agents/classifier.h"
 #include "creature/brain/brain_reports.h"
+#include "script/classifier.h"
 
 // What happens inside a creature, as a monitor keeps it and tells it to whoever reads.
 

@@ -12,7 +12,6 @@
 #include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "script/scriptorium.h"
-#include "world/world.h"
 
 namespace {
 
@@ -198,7 +197,7 @@ bool MotorFaculty::StartScriptOfIt(const AgentHandle& it, std::int32_t event) {
     for (const Classifier& key :
          {Classifier(type.family, type.genus, type.species, number),
           Classifier(type.family, type.genus, 0, number), Classifier(type.family, 0, 0, number)}) {
-        if (World::Current()->GetScriptorium().Lookup(key)) return StartScript(key, event);
+        if (Scriptorium::Current()->Lookup(key)) return StartScript(key, event);
     }
     return false;
 }

@@ -3,8 +3,8 @@
 #include <array>
 #include <cstdint>
 
-#include "agents/classifier.h"
 #include "creature/faculty.h"
+#include "script/classifier.h"
 
 struct DecisionEvent;
 

@@ -4,7 +4,7 @@
 
 #include "agents/agent_faculty_interface.h"
 #include "creature/biochemistry/biochemistry.h"
-#include "creature/genome_store.h"
+#include "heredity/genome_store.h"
 
 void ReproductiveFaculty::Update() {
     constexpr float losesFertility = 0.314f;

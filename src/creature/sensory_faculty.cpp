@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "agents/agent.h"
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
 #include "agents/agent_spatial_index.h"
 #include "creature/biochemistry/biochemistry.h"

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "agents/agent.h"
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
 #include "agents/agent_spatial_index.h"
 #include "creature/brain/brain.h"
@@ -19,20 +20,6 @@
 
 // ---- Categories ---------------------------------------------------------------------------------
 
-std::int32_t SensoryFaculty::GetCategoryIdOfAgent(const AgentHandle& handle) {
-    return handle.IsLive() ? GetCategoryIdOfAgent(handle.GetAgentReference()) : -1;
-}
-
-std::int32_t SensoryFaculty::GetCategoryIdOfAgent(Agent& agent) {
-    if (agent.categoryOverride >= 0) return agent.categoryOverride;
-    const CreatureTables& tables = CreatureTables::Instance();
-    if (agent.categoryEdition != tables.edition) {
-        agent.categoryEdition = tables.edition;
-        agent.cachedCategory = tables.FindCategory(agent.GetClassifier());
-    }
-    return agent.cachedCategory;
-}
-
 std::int32_t SensoryFaculty::FindSmellOfCategory(std::int32_t category) {
     const auto& smells = AgentManager::Instance().caCategories;
     const auto found = std::ranges::find(smells, category);
@@ -42,7 +29,7 @@ std::int32_t SensoryFaculty::FindSmellOfCategory(std::int32_t category) {
 }
 
 void SensoryFaculty::FitCategories() {
-    const auto& categories = CreatureTables::Instance().categories;
+    const auto& categories = AgentCategories::Instance().categories;
     agentsInMind.resize(categories.size());
     for (std::size_t i = categoryAlgorithms.size(); i < categories.size(); ++i)
         categoryAlgorithms.push_back(categories[i].choice);
@@ -57,7 +44,7 @@ void SensoryFaculty::SortNearAgents() {
     for (std::vector<const NearAgent*>& group : nearByCategory)
         group.clear();
     for (const NearAgent& near : nearAgents) {
-        if (CreatureTables::Instance().HasCategory(near.category))
+        if (AgentCategories::Instance().HasCategory(near.category))
             nearByCategory[static_cast<std::size_t>(near.category)].push_back(&near);
     }
 }
@@ -68,7 +55,7 @@ void SensoryFaculty::ChooseAgentsInMind() {
     // What it has in its hand it can't overlook.
     const AgentHandle carried = agent->GetCarried();
     const std::int32_t category = GetCategoryIdOfAgent(carried);
-    if (CreatureTables::Instance().HasCategory(category) &&
+    if (AgentCategories::Instance().HasCategory(category) &&
         !carried.GetAgentReference().TestAttributes(Attribute::invisible)) {
         agentsInMind[static_cast<std::size_t>(category)] = carried;
     }
@@ -254,7 +241,7 @@ bool SensoryFaculty::CanNotice(const AgentHandle& noticed) const {
 }
 
 bool SensoryFaculty::TakeInMind(std::int32_t category, const AgentHandle& noticed) {
-    if (!CreatureTables::Instance().HasCategory(category)) return false;
+    if (!AgentCategories::Instance().HasCategory(category)) return false;
     AgentHandle& inMind = agentsInMind[static_cast<std::size_t>(category)];
     return !(std::exchange(inMind, noticed) == noticed);
 }

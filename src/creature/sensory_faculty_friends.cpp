@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "agents/agent.h"
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "creature/brain/brain.h"
-#include "creature/creature_tables.h"
 #include "creature/kinship.h"
 #include "creature/life_faculty.h"
 #include "creature/linguistic_faculty.h"
@@ -123,7 +123,7 @@ void SensoryFaculty::JudgeByKinship(std::int32_t place, const AgentHandle& met) 
 
 // The brain is to find out what comes of being good or bad to that category.
 void SensoryFaculty::ExpectGoodAndBad(std::int32_t category) {
-    const CreatureTables& tables = CreatureTables::Instance();
+    const AgentCategories& tables = AgentCategories::Instance();
     if (!tables.HasCategory(category)) return;
     const Catalogue& catalogue = Catalogue::Instance();
     for (const char* tag : {"Bad Action Script", "Good Action Script"}) {

@@ -3,16 +3,17 @@
 #include <algorithm>
 
 #include "agents/agent.h"
+#include "agents/agent_categories.h"
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
 #include "creature/creature_tables.h"
-#include "creature/genome.h"
 #include "creature/heard_sentence.h"
 #include "creature/life_faculty.h"
 #include "creature/linguistic_faculty.h"
 #include "creature/monitor.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
+#include "heredity/genome.h"
 #include "world/world.h"
 
 // ---- The creature's own table -------------------------------------------------------------------

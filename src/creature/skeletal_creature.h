@@ -8,7 +8,7 @@
 #include "creature/body/creature_head.h"
 #include "creature/body/pose.h"
 #include "creature/creature.h"
-#include "creature/genome.h"
+#include "heredity/genome.h"
 #include "images/creature_gallery.h"
 #include "images/shader_params.h"
 #include "map/map.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "agents/agent_categories.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "creature/skeletal_creature.h"
@@ -159,7 +160,7 @@ bool SkeletalCreature::ApproachIt(bool towards) {
         Map& map = World::Current()->GetMap();
         // It shouldn't follow its own.
         const bool smellsOfIt = emission.appliedRoom >= 0 && emission.appliedCA == ca &&
-                                SensoryFaculty::GetCategoryIdOfAgent(this) == category;
+                                GetCategoryIdOfAgent(this) == category;
         if (smellsOfIt) map.EmitCA(emission.appliedRoom, ca, -emission.appliedAmount);
         way = FindWayToSmell({map, ca, towards}, *map.GetRoom(room));
         if (smellsOfIt) map.EmitCA(emission.appliedRoom, ca, emission.appliedAmount);

@@ -5,12 +5,12 @@
 #include <algorithm>
 
 #include "agents/agent_manager.h"
-#include "creature/genome.h"
 #include "creature/life_faculty.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
+#include "heredity/genome.h"
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "world/world.h"

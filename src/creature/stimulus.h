@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 
 // Something that happens to a creature: it is patted, it eats, it hears a sentence.
 struct Stimulus {

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "foundation/agent_handle_base.h"
+#include "foundation/agent_handle.h"
 #include "foundation/archive.h"
 #include "foundation/exception.h"
 #include "foundation/file_path.h"
@@ -79,11 +79,11 @@ public:
 
     // --- Following an agent ---
 
-    virtual void TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent,
-                            TrackStyle style, int transition);
+    virtual void TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, TrackStyle style,
+                            int transition);
     void StopTracking() { trackedAgent = nullptr; }
     // Null also when the agent has died.
-    const AgentHandleBase& GetTrackedAgent();
+    const AgentHandle& GetTrackedAgent();
     // Once for every tick: keeps the agent in the tracking rectangle.
     void FollowTrackedAgent();
     // Catches up with an agent that has left the tracking rectangle, also into another metaroom.
@@ -167,7 +167,7 @@ protected:
 
     std::unique_ptr<CameraSprite> sprite;
     Point maximumSize{-1, -1};  // of the view; -1, -1: none
-    AgentHandleBase trackedAgent;
+    AgentHandle trackedAgent;
     TrackStyle trackStyle = TrackStyle::Brittle;
     int trackTransition = 0;
     int trackedMetaRoom = -1;  // where the agent was last

@@ -93,7 +93,7 @@ bool Camera::UpdatePan(float elapsedMs) {
 
 // --- Tracking ---
 
-void Camera::TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent, TrackStyle style,
+void Camera::TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, TrackStyle style,
                         int transition) {
     const Vector2 centre = CameraWorld::Instance().GetCentre(agent);
     trackedAgent = agent;
@@ -108,7 +108,7 @@ void Camera::TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent
                           : -1;
 }
 
-const AgentHandleBase& Camera::GetTrackedAgent() {
+const AgentHandle& Camera::GetTrackedAgent() {
     trackedAgent.IsValid();
     return trackedAgent;
 }

@@ -6,7 +6,7 @@
 #include "foundation/geometry.h"
 #include "images/shader_params.h"
 
-class AgentHandleBase;
+class AgentHandle;
 class EntityImage;
 class Gallery;
 class Map;
@@ -38,8 +38,8 @@ public:
     // --- Agents ---
 
     // These two throw when the agent is dead or none.
-    virtual Vector2 GetCentre(const AgentHandleBase& /*agent*/) { return {}; }
-    virtual const EntityImage* GetMainImage(const AgentHandleBase& /*agent*/) { return nullptr; }
+    virtual Vector2 GetCentre(const AgentHandle& /*agent*/) { return {}; }
+    virtual const EntityImage* GetMainImage(const AgentHandle& /*agent*/) { return nullptr; }
     // Puts the agents that move with the view where it is now. Runs no script.
     virtual void PlaceFloatingAgents() {}
     // After a zoom: those that float in the scale of the world keep their place in it.

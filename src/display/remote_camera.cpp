@@ -80,7 +80,7 @@ void RemoteCamera::ZoomView(int pixels, int x, int y) {
     CentreOn(centre.x, centre.y, PanMode::Jump);
 }
 
-void RemoteCamera::TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent,
+void RemoteCamera::TrackAgent(const AgentHandle& agent, int xPercent, int yPercent,
                               TrackStyle style, int /*transition*/) {
     Camera::TrackAgent(agent, xPercent, yPercent, style, 0);
 }

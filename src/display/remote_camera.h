@@ -24,7 +24,7 @@ public:
 
     int GetMetaRoomID() const override;
     void ZoomView(int pixels, int x, int y) override;
-    void TrackAgent(const AgentHandleBase& agent, int xPercent, int yPercent, TrackStyle style,
+    void TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, TrackStyle style,
                     int transition) override;
     void FollowAgentToMetaRoom() override;
     void Tick() override;

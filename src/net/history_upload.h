@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "creature/history.h"
+#include "heredity/history.h"
 #include "net/client/parlix_client.h"
 
 // Tells the online service of the lives of creatures that have travelled, one life at a time, and

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 
 // What the debug commands share with the machines and the main loop. Not saved.
 struct DebugState {

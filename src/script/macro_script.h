@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "agents/classifier.h"
 #include "foundation/record.h"
+#include "script/classifier.h"
 
 class ScriptCells;
 

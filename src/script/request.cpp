@@ -9,7 +9,6 @@
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
 #include "script/vexo_machine.h"
-#include "world/world.h"
 
 namespace {
 
@@ -85,7 +84,7 @@ RequestAnswer Install(const std::vector<std::string>& words, const std::string& 
         return static_cast<std::uint32_t>(ToInt32(words[word]));
     };
     script->classifier = {number(1), number(2), number(3), number(4)};
-    if (World::Current()->GetScriptorium().InstallScript(script)) {
+    if (Scriptorium::Current()->InstallScript(script)) {
         return {0, catalogue.Get("script_error", 0)};
     }
     std::ostringstream text;

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "agents/classifier.h"
+#include "script/classifier.h"
 #include "script/macro_script.h"
 
 // The event scripts of a world, each under its family, genus, species and event. Agents ask here
@@ -13,6 +13,10 @@
 // neither replaces nor removes it.
 class Scriptorium : public PersistentObject {
 public:
+    // That of the world, or null.
+    static Scriptorium* Current() { return current; }
+    static void SetCurrent(Scriptorium* scriptorium) { current = scriptorium; }
+
     PERSISTENT_MEMBERS(Scriptorium)
 
     // Installs a script under its own classifier. False when another one is running there; a
@@ -34,6 +38,7 @@ public:
     std::vector<Classifier> GetKeys() const;
 
 private:
+    static inline Scriptorium* current = nullptr;
     std::unordered_map<Classifier, ScriptHandle, ClassifierHash> scripts;
     std::unordered_map<std::uint32_t, std::set<Classifier>> events;
 };

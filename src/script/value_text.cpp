@@ -4,7 +4,7 @@
 #include <charconv>
 #include <iterator>
 
-#include "agents/agent.h"
+#include "script/scripted_agent.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ void AppendElement(std::string& text, VEXOVar& value, int& budget) {
                 text += "<null>";
                 break;
             }
-            const Classifier& classifier = agent.GetAgentReference().GetClassifier();
+            const Classifier& classifier = agent.GetScriptedAgentReference().GetClassifier();
             text += "<agent " + std::to_string(classifier.family) + ' ' +
                     std::to_string(classifier.genus) + ' ' + std::to_string(classifier.species) +
                     '>';

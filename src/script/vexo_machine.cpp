@@ -7,7 +7,6 @@
 #include <ostream>
 #include <sstream>
 
-#include "agents/agent.h"
 #include "display/remote_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
@@ -16,6 +15,7 @@
 #include "platform/process.h"
 #include "script/debug_state.h"
 #include "script/quick_commands.h"
+#include "script/scripted_agent.h"
 
 DebugState debugState;
 
@@ -105,7 +105,7 @@ void VEXOMachine::StartScriptExecuting(const ScriptHandle& newScript, const Agen
     from = std::move(heldFrom);
     targ = heldOwner;
     owner = std::move(heldOwner);
-    if (owner.IsCreatureAgent()) it = owner.GetAgentReference().GetAttendedAgent();
+    if (owner.IsCreatureAgent()) it = owner.GetScriptedAgentReference().GetAttendedAgent();
 }
 
 void VEXOMachine::SetCurrentCamera(RemoteCamera* chosen) {
@@ -170,7 +170,7 @@ void VEXOMachine::CopyView(const VEXOMachine& from) {
 }
 
 void VEXOMachine::UpdateVM(int quanta) {
-    if (owner.IsValid() && owner.GetAgentReference().markedForDeath) return;
+    if (owner.IsValid() && owner.GetScriptedAgentReference().markedForDeath) return;
     if (runState == RunState::Stopped) return;
     // What an aborted script has started waits for its next tick.
     if (nesting > 0 && hold.isAborted) return;

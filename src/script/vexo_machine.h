@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 #include "foundation/checked_format.h"
 #include "foundation/exception.h"
 #include "foundation/record.h"
@@ -18,7 +18,6 @@
 #include "script/run_error.h"
 #include "script/vexo_var.h"
 
-class Agent;
 class LoadRecord;
 class RemoteCamera;
 class SaveRecord;
@@ -157,8 +156,6 @@ public:
     }
     std::int32_t GetPart() const { return part; }
     void SetPart(std::int32_t number) { part = number; }
-    Agent& RequireTarg();   // run error 7 when TARG is null or dying
-    Agent& RequireOwner();  // run error 8 when OWNR is
 
     // The camera inside the world that the script has chosen for its camera commands, as long as it
     // exists; null stands for the main camera.

@@ -6,9 +6,9 @@
 #include <cstdio>
 #include <functional>
 
-#include "agents/agent.h"
 #include "foundation/archive.h"
 #include "foundation/numbers.h"
+#include "script/scripted_agent.h"
 
 const VEXOVar VEXOVar::NoSender;
 const VEXOVar VEXOVar::NoParameter;

@@ -8,15 +8,16 @@
 #include <utility>
 #include <vector>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 #include "foundation/exception.h"
 #include "script/value_memory.h"
 
+class ScriptedAgent;
 class VivarionsArchive;
 
 // The velocity of an agent, as VELX and VELY show it to scripts: storing sets the agent in motion.
 struct VelocityBinding {
-    Agent* agent;
+    ScriptedAgent* agent;
     float* velocity;
 };
 

@@ -6,13 +6,13 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "agents/script_event.h"
-#include "creature/moniker.h"
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
+#include "heredity/moniker.h"
 #include "map/map.h"
 #include "script/scriptorium.h"
 #include "sound/midi_music.h"
@@ -24,6 +24,7 @@ GameVariables engineVariables;
 World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scriptorium>()) {
     current = this;
     viewedMap = map.get();
+    Scriptorium::SetCurrent(scriptorium.get());
     CameraWorld::Show(this);
 }
 
@@ -33,6 +34,7 @@ World::~World() {
     AgentManager::Instance().KillAllAgents();
     if (current != this) return;
     current = nullptr;
+    Scriptorium::SetCurrent(nullptr);
     DirectoryManager::SetCurrentWorld("");
     CameraWorld::Show(nullptr);
 }

@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-#include "agents/agent_handle.h"
-#include "creature/history.h"
 #include "display/camera_world.h"
+#include "foundation/agent_handle.h"
 #include "foundation/file_path.h"
+#include "heredity/history.h"
 #include "images/shader_params.h"
 #include "images/tint_manager.h"
 #include "script/vexo_var.h"
@@ -166,8 +166,8 @@ private:
     // What the cameras ask.
     std::optional<std::vector<ShaderCall>> TakeChangedShaders() override;
     int GetNudgeBorder(char side) override;
-    Vector2 GetCentre(const AgentHandleBase& agent) override;
-    const EntityImage* GetMainImage(const AgentHandleBase& agent) override;
+    Vector2 GetCentre(const AgentHandle& agent) override;
+    const EntityImage* GetMainImage(const AgentHandle& agent) override;
     void PlaceFloatingAgents() override;
     void KeepFloatingAgentsInPlace() override;
     std::optional<Vector2> GetPointerPosition() override;

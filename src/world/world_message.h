@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 #include "script/vexo_var.h"
 
 // What one agent asks of another; the world delivers it at the end of a tick.

@@ -5,9 +5,6 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
-#include "creature/biochemistry/biochemistry.h"
-#include "creature/creature.h"
-#include "creature/music_faculty.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/configurator.h"
@@ -32,14 +29,14 @@ Feelings ReadFeelings() {
     int count = 0;
     for (AgentHandle handle : AgentManager::Instance().GetCreatures()) {
         if (!handle.IsCreatureAgent()) continue;
-        Creature& creature = handle.GetCreatureAgentReference();
-        if (!creature.IsOnScreen() || !creature.GetMusicFaculty().IsSelectable()) continue;
-        constexpr std::int32_t fear = 10;
-        constexpr float nearDeath = 9.5f / 255;
+        Agent& creature = handle.GetAgentReference();
+        if (!creature.IsOnScreen()) continue;
+        const Agent::Vitals vitals = creature.GetVitals();
+        if (!vitals.setsMusic) continue;
         ++count;
-        sum.mood += creature.GetMusicFaculty().CalculateMood();
-        sum.fear += creature.GetDriveLevel(fear);
-        sum.nearDeath |= creature.GetBiochemistry().levels[Chemicals::life] < nearDeath;
+        sum.mood += vitals.mood;
+        sum.fear += vitals.fear;
+        sum.nearDeath |= vitals.nearDeath;
     }
     if (count == 0) return {};
     return {sum.mood / static_cast<float>(count), sum.fear / static_cast<float>(count),

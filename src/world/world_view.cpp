@@ -82,11 +82,11 @@ int World::GetNudgeBorder(char side) {
                                           : found->second.GetInteger();
 }
 
-Vector2 World::GetCentre(const AgentHandleBase& agent) {
+Vector2 World::GetCentre(const AgentHandle& agent) {
     return AgentHandle(agent).GetAgentReference().GetCentre();
 }
 
-const EntityImage* World::GetMainImage(const AgentHandleBase& agent) {
+const EntityImage* World::GetMainImage(const AgentHandle& agent) {
     return AgentHandle(agent).GetAgentReference().GetMainImage();
 }
 

@@ -4,8 +4,8 @@
 #include "creature/creature_tables.h"
 #include "creature/creature_texts.h"
 #include "creature/genome_files.h"
-#include "creature/genome_store.h"
 #include "creature/life_faculty.h"
+#include "heredity/genome_store.h"
 #include "script/agent_command_test.h"
 
 // The world of AgentCommandTest with creatures in it, which look like balls. The texts about them

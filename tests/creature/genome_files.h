@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "creature/genome.h"
+#include "heredity/genome.h"
 
 // A gene in words: what it is, and what its header says beyond the usual.
 struct GeneText {

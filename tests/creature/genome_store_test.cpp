@@ -1,9 +1,9 @@
-#include "creature/genome_store.h"
+#include "heredity/genome_store.h"
 
 #include "agents/agent_copy.h"
 #include "agents/agent_world.h"
 #include "creature/genome_files.h"
-#include "creature/moniker.h"
+#include "heredity/moniker.h"
 #include "script/plain_catalogue.h"
 #include "support/game_folder.h"
 

@@ -1,4 +1,4 @@
-#include "creature/history.h"
+#include "heredity/history.h"
 
 #include <sstream>
 

@@ -5,7 +5,7 @@
 #include "agents/pointer_agent.h"
 #include "creature/body/body_part_files.h"
 #include "creature/creature_texts.h"
-#include "creature/genome_store.h"
+#include "heredity/genome_store.h"
 #include "support/game_folder.h"
 #include "support/places.h"
 

@@ -5,9 +5,9 @@
 #include <fstream>
 #include <string>
 
-#include "creature/genome.h"
 #include "foundation/catalogue.h"
 #include "foundation/random.h"
+#include "heredity/genome.h"
 
 // Reads a stranger's genome as faculties do, and crosses it with another: the file is cut at the
 // first "|".

@@ -1,7 +1,7 @@
 
 #include "creature/creature_test.h"
-#include "creature/history.h"
 #include "creature/mirls.h"
+#include "heredity/history.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
 #include "world/modules.h"

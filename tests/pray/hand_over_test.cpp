@@ -12,7 +12,7 @@
 #include "creature/creature.h"
 #include "creature/creature_tables.h"
 #include "creature/genome_files.h"
-#include "creature/genome_store.h"
+#include "heredity/genome_store.h"
 #include "images/picture_files.h"
 #include "pray/pray_manager.h"
 #include "script/request.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "creature/biochemistry/biochemistry.h"
-#include "creature/genome.h"
+#include "heredity/genome.h"
 
 void Biochemistry::ReadFromGenome(Genome& genome) {
     ReadNeuroemitters(genome);

@@ -2,7 +2,7 @@
 
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/biochemistry/organ.h"
-#include "creature/genome.h"
+#include "heredity/genome.h"
 
 namespace {
 

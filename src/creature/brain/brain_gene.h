@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "creature/genome.h"
+#include "heredity/genome.h"
 
 // The data of a gene that the brain reads, from wherever the genome stands. Behind the end of the
 // genome it goes on with zeros.

@@ -4,9 +4,9 @@
 
 #include "creature/brain/brain_gene.h"
 #include "creature/brain/rule_program.h"
-#include "creature/genome.h"
 #include "foundation/log.h"
 #include "foundation/record.h"
+#include "heredity/genome.h"
 
 namespace {
 

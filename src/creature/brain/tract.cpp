@@ -5,12 +5,12 @@
 
 #include "creature/brain/brain_gene.h"
 #include "creature/brain/lobe.h"
-#include "creature/genome.h"
 #include "creature/monitor.h"
 #include "foundation/catalogue.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "foundation/record.h"
+#include "heredity/genome.h"
 
 std::int32_t Tract::End::GetSize() const {
     return std::max(std::min(last, lobe->GetNeuronCount() - 1) - first + 1, 0);

@@ -4,8 +4,8 @@
 
 #include "creature/brain/lobe.h"
 #include "creature/brain/tract.h"
-#include "creature/genome.h"
 #include "foundation/random.h"
+#include "heredity/genome.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "agents/agent_handle.h"
+#include "foundation/agent_handle.h"
 
 class VivarionsArchive;
 

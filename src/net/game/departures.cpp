@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "agents/agent_manager.h"
-#include "creature/history.h"
 #include "foundation/directory_manager.h"
 #include "foundation/log.h"
+#include "heredity/history.h"
 #include "net/game/warp_files.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"

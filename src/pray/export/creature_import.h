@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "agents/agent_handle.h"
-#include "creature/history.h"
+#include "foundation/agent_handle.h"
+#include "heredity/history.h"
 
 // Lets in a creature that an export has written, here or in the world of a stranger. It is the one
 // that left, if this world has no other by its moniker and knows the same past; else it becomes a

@@ -2,11 +2,11 @@
 
 #include <cstring>
 
-#include "creature/history.h"
 #include "display/display_engine.h"
 #include "foundation/configurator.h"
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
+#include "heredity/history.h"
 #include "images/sprite_formats.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"

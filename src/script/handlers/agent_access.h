@@ -1,16 +1,26 @@
 #pragma once
 
 #include "agents/agent.h"
-#include "agents/classifier.h"
 #include "agents/script_event.h"
+#include "script/classifier.h"
 #include "script/vexo_machine.h"
+
+// TARG and OWNR; a run error when there is none, or it is dying.
+inline Agent& RequireTarg(VEXOMachine& machine) {
+    if (!machine.GetTarg().IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoTarg);
+    return machine.GetTarg().GetAgentReference();
+}
+inline Agent& RequireOwner(VEXOMachine& machine) {
+    if (!machine.GetOwner().IsValid()) VEXOMachine::ThrowInvalidAgentHandle(RunError::NoOwnr);
+    return machine.GetOwner().GetAgentReference();
+}
 
 // TARG of a command that has operands. It is tested when this is made, before the operands are
 // read. They may run scripts that end the agent or take TARG elsewhere, so it is looked up again
 // with every use: take the reference once, behind the last operand.
 class Target {
 public:
-    explicit Target(VEXOMachine& m) : machine(m) { machine.RequireTarg(); }
+    explicit Target(VEXOMachine& m) : machine(m) { RequireTarg(machine); }
     Agent& operator*() const { return machine.GetTarg().GetAgentReference(); }
 
 private:

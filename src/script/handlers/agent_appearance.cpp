@@ -21,7 +21,7 @@ void AgentHandlers::Command_SHOW(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_SHOW) =
     "Returns 1 if @#TARG@ is shown on the cameras, 0 if it is hidden.  See also @#VISI@.";
 std::int32_t AgentHandlers::IntegerRV_SHOW(VEXOMachine& machine) {
-    return machine.RequireTarg().IsShown() ? 1 : 0;
+    return RequireTarg(machine).IsShown() ? 1 : 0;
 }
 
 HELP(AgentHandlers, IntegerRV_VISI) =
@@ -47,27 +47,27 @@ HELP(AgentHandlers, Command_MIRA) =
     "@#FLIP@.";
 void AgentHandlers::Command_MIRA(VEXOMachine& machine) {
     const std::int32_t on = machine.FetchInteger();
-    machine.RequireTarg().SetMirrored(on != 0);
+    RequireTarg(machine).SetMirrored(on != 0);
 }
 
 HELP(AgentHandlers, IntegerRV_MIRA) =
     "Returns 1 if the picture of @#TARG@ is mirrored, otherwise 0.  The @#MIRA@ command sets it.";
 std::int32_t AgentHandlers::IntegerRV_MIRA(VEXOMachine& machine) {
-    return machine.RequireTarg().mirrored ? 1 : 0;
+    return RequireTarg(machine).mirrored ? 1 : 0;
 }
 
 HELP(AgentHandlers, Command_FLIP) =
     "Turns the picture of @#TARG@ upside down (1), or shows it as it is (0).  See also @#MIRA@.";
 void AgentHandlers::Command_FLIP(VEXOMachine& machine) {
     const std::int32_t on = machine.FetchInteger();
-    machine.RequireTarg().SetFlipped(on != 0);
+    RequireTarg(machine).SetFlipped(on != 0);
 }
 
 HELP(AgentHandlers, IntegerRV_FLIP) =
     "Returns 1 if the picture of @#TARG@ is upside down, otherwise 0.  The @#FLIP@ command sets "
     "it.";
 std::int32_t AgentHandlers::IntegerRV_FLIP(VEXOMachine& machine) {
-    return machine.RequireTarg().flipped ? 1 : 0;
+    return RequireTarg(machine).flipped ? 1 : 0;
 }
 
 HELP(AgentHandlers, Command_ROTA) =
@@ -76,14 +76,14 @@ HELP(AgentHandlers, Command_ROTA) =
     "compound agent turn.";
 void AgentHandlers::Command_ROTA(VEXOMachine& machine) {
     const std::int32_t angle = machine.FetchInteger() % 360;
-    machine.RequireTarg().SetRotation(angle < 0 ? angle + 360 : angle, machine.GetPart());
+    RequireTarg(machine).SetRotation(angle < 0 ? angle + 360 : angle, machine.GetPart());
 }
 
 HELP(AgentHandlers, IntegerRV_ROTA) =
     "Returns by how many degrees the picture of @#TARG@, or of its current @#PART@, is rotated, "
     "from 0 to 359.";
 std::int32_t AgentHandlers::IntegerRV_ROTA(VEXOMachine& machine) {
-    return machine.RequireTarg().GetRotation(machine.GetPart());
+    return RequireTarg(machine).GetRotation(machine.GetPart());
 }
 
 HELP(AgentHandlers, Command_ROTP) =
@@ -94,7 +94,7 @@ void AgentHandlers::Command_ROTP(VEXOMachine& machine) {
     const std::int32_t x = machine.FetchInteger();
     const std::int32_t y = machine.FetchInteger();
     const std::int32_t on = machine.FetchInteger();
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     if (on != 0) {
         agent.SetRotationPoint({static_cast<float>(x), static_cast<float>(y)}, machine.GetPart());
     } else {
@@ -107,7 +107,7 @@ HELP(AgentHandlers, IntegerRV_ROTP) =
     "turns about.  -1 if the @#ROTP@ command set none.";
 std::int32_t AgentHandlers::IntegerRV_ROTP(VEXOMachine& machine) {
     const std::int32_t attribute = machine.FetchInteger();
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     const std::int32_t part = machine.GetPart();
     if (attribute < 1 || attribute > 2 || !agent.HasRotationPoint(part)) return -1;
     const Vector2 point = agent.GetRotationPoint(part);
@@ -149,7 +149,7 @@ HELP(AgentHandlers, IntegerRV_TINT) =
 std::int32_t AgentHandlers::IntegerRV_TINT(VEXOMachine& machine) {
     const std::int32_t attribute = machine.FetchInteger();
     TintParams tint;
-    if (!machine.RequireTarg().QueryTint(tint, machine.GetPart())) return -1;
+    if (!RequireTarg(machine).QueryTint(tint, machine.GetPart())) return -1;
     switch (attribute) {
         case 1:
             return tint.red;
@@ -170,7 +170,7 @@ HELP(AgentHandlers, Command_UCLN) =
     "Gives back the images that @#TARG@ has for itself alone, as after @#TINO@, and shows those of "
     "its sprite file again.";
 void AgentHandlers::Command_UCLN(VEXOMachine& machine) {
-    machine.RequireTarg().UncloneImage(0);
+    RequireTarg(machine).UncloneImage(0);
 }
 
 HELP(AgentHandlers, IntegerRV_TRAN) =

@@ -5,7 +5,6 @@
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/scriptorium.h"
-#include "world/world.h"
 
 namespace {
 
@@ -23,8 +22,7 @@ bool HasPromisedScripts(const Agent& agent, std::int32_t permissions) {
     for (const auto& promise : promisedEvents) {
         Classifier script = agent.GetClassifier();
         script.event = static_cast<std::uint32_t>(promise.event);
-        if ((permissions & promise.permission) &&
-            !World::Current()->GetScriptorium().FindScript(script)) {
+        if ((permissions & promise.permission) && !Scriptorium::Current()->FindScript(script)) {
             return false;
         }
     }
@@ -73,7 +71,7 @@ void AgentHandlers::Command_ATTR(VEXOMachine& machine) {
 HELP(AgentHandlers,
      IntegerRV_ATTR) = "Returns the attributes of @#TARG@, as the @#ATTR@ command sets them.";
 std::int32_t AgentHandlers::IntegerRV_ATTR(VEXOMachine& machine) {
-    return machine.RequireTarg().attributes;
+    return RequireTarg(machine).attributes;
 }
 
 HELP(AgentHandlers, Command_IMSK) =
@@ -92,7 +90,7 @@ void AgentHandlers::Command_IMSK(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_IMSK) =
     "Returns which raw input events @#TARG@ gets, as the @#IMSK@ command sets them.";
 std::int32_t AgentHandlers::IntegerRV_IMSK(VEXOMachine& machine) {
-    return machine.RequireTarg().inputMask;
+    return RequireTarg(machine).inputMask;
 }
 
 HELP(AgentHandlers, Command_BHVR) =
@@ -113,7 +111,7 @@ void AgentHandlers::Command_BHVR(VEXOMachine& machine) {
 HELP(AgentHandlers,
      IntegerRV_BHVR) = "Returns what creatures may do to @#TARG@, as the @#BHVR@ command sets it.";
 std::int32_t AgentHandlers::IntegerRV_BHVR(VEXOMachine& machine) {
-    return machine.RequireTarg().permissions;
+    return RequireTarg(machine).permissions;
 }
 
 HELP(AgentHandlers, Command_CLAC) =
@@ -132,7 +130,7 @@ HELP(AgentHandlers, IntegerRV_CLAC) =
     "Returns the message that @#TARG@ gets when it is clicked, as the @#CLAC@ command sets it.  -2 "
     "when @#CLIK@ has set several.";
 std::int32_t AgentHandlers::IntegerRV_CLAC(VEXOMachine& machine) {
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     return agent.clickStep == -1 ? agent.clickAction : -2;
 }
 
@@ -159,7 +157,7 @@ HELP(AgentHandlers, IntegerRV_CLIK) =
     "gives the number of the one that the next click sends.  -2 when @#CLAC@ was used instead.";
 std::int32_t AgentHandlers::IntegerRV_CLIK(VEXOMachine& machine) {
     const std::int32_t which = machine.FetchInteger();
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     if (which < 0 || which > 3) VEXOMachine::ThrowRunError(RunError::NoClickAction);
     if (agent.clickStep == -1) return which == 0 && agent.clickAction == -2 ? -1 : -2;
     return which == 0 ? agent.clickStep + 1
@@ -170,14 +168,14 @@ HELP(AgentHandlers, IntegerRV_TICK) =
     "Returns how many ticks pass between two timer events of @#TARG@, as the @#TICK@ command sets "
     "it.  0 when its timer is off.";
 std::int32_t AgentHandlers::IntegerRV_TICK(VEXOMachine& machine) {
-    return machine.RequireTarg().timerRate;
+    return RequireTarg(machine).timerRate;
 }
 
 HELP(AgentHandlers, IntegerRV_UNID) =
     "Returns the unique id of @#TARG@.  @#AGNT@ finds the agent by it.  To remember an agent, keep "
     "the agent itself in a variable: ids are for tools, and change when an agent is exported.";
 std::int32_t AgentHandlers::IntegerRV_UNID(VEXOMachine& machine) {
-    return machine.RequireTarg().GetUniqueId();
+    return RequireTarg(machine).GetUniqueId();
 }
 
 HELP(AgentHandlers, AgentRV_AGNT) =
@@ -190,20 +188,20 @@ AgentHandle AgentHandlers::AgentRV_AGNT(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_FMLY) =
     "Returns the family of @#TARG@, the first number of its class.  See also @#GNUS@ and @#SPCS@.";
 std::int32_t AgentHandlers::IntegerRV_FMLY(VEXOMachine& machine) {
-    return machine.RequireTarg().GetFamily();
+    return RequireTarg(machine).GetFamily();
 }
 
 HELP(AgentHandlers, IntegerRV_GNUS) =
     "Returns the genus of @#TARG@, the second number of its class.  See also @#FMLY@ and @#SPCS@.";
 std::int32_t AgentHandlers::IntegerRV_GNUS(VEXOMachine& machine) {
-    return machine.RequireTarg().GetGenus();
+    return RequireTarg(machine).GetGenus();
 }
 
 HELP(AgentHandlers, IntegerRV_SPCS) =
     "Returns the species of @#TARG@, the third number of its class.  See also @#FMLY@ and "
     "@#GNUS@.";
 std::int32_t AgentHandlers::IntegerRV_SPCS(VEXOMachine& machine) {
-    return static_cast<std::int32_t>(machine.RequireTarg().GetClassifier().species);
+    return static_cast<std::int32_t>(RequireTarg(machine).GetClassifier().species);
 }
 
 HELP(AgentHandlers, Command_PLNE) =
@@ -218,7 +216,7 @@ void AgentHandlers::Command_PLNE(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_PLNE) =
     "Returns the plane of @#TARG@, or of its current @#PART@, as the @#PLNE@ command sets it.";
 std::int32_t AgentHandlers::IntegerRV_PLNE(VEXOMachine& machine) {
-    return machine.RequireTarg().GetPlane(machine.GetPart());
+    return RequireTarg(machine).GetPlane(machine.GetPart());
 }
 
 HELP(AgentHandlers, Command_PUPT) =

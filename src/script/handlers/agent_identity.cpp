@@ -1,5 +1,6 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
+#include "creature/creature.h"
 #include "creature/creature_faculty_interface.h"
 #include "creature/linguistic_faculty.h"
 #include "script/handlers/agent_access.h"
@@ -52,7 +53,7 @@ HELP(AgentHandlers, Variable_NAME) =
 VEXOVar& AgentHandlers::Variable_NAME(VEXOMachine& machine) {
     VEXOVar name;
     machine.FetchVariable(name);
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     machine.MarkNamedVariable();
     return agent.GetNamedVariable(name);
 }
@@ -62,7 +63,7 @@ HELP(AgentHandlers,
 VEXOVar& AgentHandlers::Variable_MAME(VEXOMachine& machine) {
     VEXOVar name;
     machine.FetchVariable(name);
-    Agent& agent = machine.RequireOwner();
+    Agent& agent = RequireOwner(machine);
     machine.MarkNamedVariable();
     return agent.GetNamedVariable(name);
 }
@@ -86,7 +87,7 @@ HELP(AgentHandlers, Command_DELN) =
 void AgentHandlers::Command_DELN(VEXOMachine& machine) {
     VEXOVar name;
     machine.FetchVariable(name);
-    machine.RequireTarg().namedVariables.erase(name);
+    RequireTarg(machine).namedVariables.erase(name);
 }
 
 HELP(AgentHandlers, Command_NAMN) =
@@ -94,7 +95,7 @@ HELP(AgentHandlers, Command_NAMN) =
     "empty string; after the last name it is empty again.";
 void AgentHandlers::Command_NAMN(VEXOMachine& machine) {
     VEXOVar& name = machine.FetchVariableReference();
-    machine.RequireTarg().NextNamedVariable(name);
+    RequireTarg(machine).NextNamedVariable(name);
 }
 
 HELP(AgentHandlers, StringRV_HAND) =

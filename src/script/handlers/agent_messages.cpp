@@ -34,7 +34,7 @@ HELP(AgentHandlers, Command_CALL) =
     "and @#_P2_@, and in one go if this one runs so (see @#INST@).  This script goes on when that "
     "one has ended.  At most ten scripts can wait for each other so.";
 void AgentHandlers::Command_CALL(VEXOMachine& machine) {
-    const AgentHandle owner = machine.RequireOwner().GetSelfHandle();
+    const AgentHandle owner = RequireOwner(machine).GetSelfHandle();
     const std::int32_t event = machine.FetchInteger();
     VEXOVar first;
     machine.FetchVariable(first);
@@ -62,7 +62,7 @@ HELP(AgentHandlers, Command_TICK) =
     "Starts the timer of @#TARG@: its script @#Timer@ runs every tick_rate ticks.  0 stops the "
     "timer.";
 void AgentHandlers::Command_TICK(VEXOMachine& machine) {
-    const AgentHandle target = machine.RequireTarg().GetSelfHandle();
+    const AgentHandle target = RequireTarg(machine).GetSelfHandle();
     const std::int32_t rate = machine.FetchInteger();
     Agent& agent = target.GetAgentReference();
     agent.timerRate = rate;

@@ -5,28 +5,28 @@ HELP(AgentHandlers, Variable_VELX) =
     "Horizontal velocity in pixels per tick.  When read, the value is rounded to the nearest "
     "whole number.  See also @#FVLX@ for a version that returns a float.";
 VEXOVar& AgentHandlers::Variable_VELX(VEXOMachine& machine) {
-    return machine.RequireTarg().velocityX;
+    return RequireTarg(machine).velocityX;
 }
 
 HELP(AgentHandlers, Variable_VELY) =
     "Vertical velocity of @#TARG@ in pixels per tick; downwards it is positive.  When read, the "
     "value is rounded to the nearest whole number.  See also @#FVLY@.";
 VEXOVar& AgentHandlers::Variable_VELY(VEXOMachine& machine) {
-    return machine.RequireTarg().velocityY;
+    return RequireTarg(machine).velocityY;
 }
 
 HELP(AgentHandlers, FloatRV_FVLX) =
     "Returns the exact horizontal velocity in pixels per tick, as a floating point value.  The "
     "@#VELX@ variable rounds this to a whole number when read.";
 float AgentHandlers::FloatRV_FVLX(VEXOMachine& machine) {
-    return machine.RequireTarg().velocity.x;
+    return RequireTarg(machine).velocity.x;
 }
 
 HELP(AgentHandlers, FloatRV_FVLY) =
     "Returns the exact vertical velocity in pixels per tick, as a floating point value.  The "
     "@#VELY@ variable rounds this to a whole number when read.";
 float AgentHandlers::FloatRV_FVLY(VEXOMachine& machine) {
-    return machine.RequireTarg().velocity.y;
+    return RequireTarg(machine).velocity.y;
 }
 
 HELP(AgentHandlers, Command_VELO) =
@@ -54,7 +54,7 @@ void AgentHandlers::Command_ACCG(VEXOMachine& machine) {
 HELP(AgentHandlers,
      FloatRV_ACCG) = "Returns the gravity that pulls @#TARG@ down, in pixels per tick squared.";
 float AgentHandlers::FloatRV_ACCG(VEXOMachine& machine) {
-    return machine.RequireTarg().gravity;
+    return RequireTarg(machine).gravity;
 }
 
 HELP(AgentHandlers, Command_AERO) =
@@ -72,7 +72,7 @@ void AgentHandlers::Command_AERO(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_AERO) =
     "Returns how much the air brakes @#TARG@, in percent of its velocity for each tick.";
 std::int32_t AgentHandlers::IntegerRV_AERO(VEXOMachine& machine) {
-    return machine.RequireTarg().aerodynamics;
+    return RequireTarg(machine).aerodynamics;
 }
 
 HELP(AgentHandlers, Command_ELAS) =
@@ -89,7 +89,7 @@ void AgentHandlers::Command_ELAS(VEXOMachine& machine) {
 HELP(AgentHandlers,
      IntegerRV_ELAS) = "Returns how well @#TARG@ bounces, in percent of its velocity.";
 std::int32_t AgentHandlers::IntegerRV_ELAS(VEXOMachine& machine) {
-    return machine.RequireTarg().elasticity;
+    return RequireTarg(machine).elasticity;
 }
 
 HELP(AgentHandlers, Command_FRIC) =
@@ -107,40 +107,40 @@ HELP(AgentHandlers, IntegerRV_FRIC) =
     "Returns how much @#TARG@ is braked when it slides along a wall or floor, in percent of its "
     "velocity.";
 std::int32_t AgentHandlers::IntegerRV_FRIC(VEXOMachine& machine) {
-    return machine.RequireTarg().friction;
+    return RequireTarg(machine).friction;
 }
 
 HELP(AgentHandlers, IntegerRV_FALL) = "Returns 1 if physics moves @#TARG@, 0 if it is at rest.";
 std::int32_t AgentHandlers::IntegerRV_FALL(VEXOMachine& machine) {
-    return machine.RequireTarg().IsAtRest() ? 0 : 1;
+    return RequireTarg(machine).IsAtRest() ? 0 : 1;
 }
 
 HELP(AgentHandlers, IntegerRV_WALL) =
     "Returns the direction of the last wall that @#TARG@ ran into: @#LEFT@, @#RGHT@, @#_UP_@ or "
     "@#DOWN@.  -1 if there was none yet.";
 std::int32_t AgentHandlers::IntegerRV_WALL(VEXOMachine& machine) {
-    return machine.RequireTarg().lastWall;
+    return RequireTarg(machine).lastWall;
 }
 
 HELP(AgentHandlers, IntegerRV_MOVS) =
     "Returns what moves @#TARG@:<br>0 - itself and physics<br>1 - the mouse<br>2 - it floats on "
     "the screen or beside an agent<br>3 - it is in a vehicle<br>4 - it is carried";
 std::int32_t AgentHandlers::IntegerRV_MOVS(VEXOMachine& machine) {
-    return machine.RequireTarg().GetMovementState();
+    return RequireTarg(machine).GetMovementState();
 }
 
 HELP(AgentHandlers, FloatRV_FLTX) =
     "Returns how far right of the edge of the screen, or of the agent given with @#FREL@, the "
     "floating agent @#TARG@ is.";
 float AgentHandlers::FloatRV_FLTX(VEXOMachine& machine) {
-    return machine.RequireTarg().floatOffset.x;
+    return RequireTarg(machine).floatOffset.x;
 }
 
 HELP(AgentHandlers, FloatRV_FLTY) =
     "Returns how far below the upper edge of the screen, or of the agent given with @#FREL@, the "
     "floating agent @#TARG@ is.";
 float AgentHandlers::FloatRV_FLTY(VEXOMachine& machine) {
-    return machine.RequireTarg().floatOffset.y;
+    return RequireTarg(machine).floatOffset.y;
 }
 
 HELP(AgentHandlers, IntegerRV_TMVT) =
@@ -185,7 +185,7 @@ void AgentHandlers::Command_RNGE(VEXOMachine& machine) {
 
 HELP(AgentHandlers, FloatRV_RNGE) = "Returns how far @#TARG@ sees, hears and looks for walls.";
 float AgentHandlers::FloatRV_RNGE(VEXOMachine& machine) {
-    return machine.RequireTarg().GetRange();
+    return RequireTarg(machine).GetRange();
 }
 
 HELP(GeneralHandlers, IntegerRV_LEFT) =

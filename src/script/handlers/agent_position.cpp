@@ -22,65 +22,65 @@ Vector2 FetchWay(VEXOMachine& machine) {
 
 HELP(AgentHandlers, FloatRV_POSX) = "Returns how far right the centre of @#TARG@ is on the map.";
 float AgentHandlers::FloatRV_POSX(VEXOMachine& machine) {
-    return machine.RequireTarg().GetCentre().x;
+    return RequireTarg(machine).GetCentre().x;
 }
 
 HELP(AgentHandlers, FloatRV_POSY) = "Returns how far down the centre of @#TARG@ is on the map.";
 float AgentHandlers::FloatRV_POSY(VEXOMachine& machine) {
-    return machine.RequireTarg().GetCentre().y;
+    return RequireTarg(machine).GetCentre().y;
 }
 
 HELP(AgentHandlers, FloatRV_POSL) = "Returns the place of the left edge of @#TARG@ on the map.";
 float AgentHandlers::FloatRV_POSL(VEXOMachine& machine) {
-    return machine.RequireTarg().GetPosition().x;
+    return RequireTarg(machine).GetPosition().x;
 }
 
 HELP(AgentHandlers, FloatRV_POST) = "Returns the place of the upper edge of @#TARG@ on the map.";
 float AgentHandlers::FloatRV_POST(VEXOMachine& machine) {
-    return machine.RequireTarg().GetPosition().y;
+    return RequireTarg(machine).GetPosition().y;
 }
 
 HELP(AgentHandlers, FloatRV_POSR) = "Returns the place of the right edge of @#TARG@ on the map.";
 float AgentHandlers::FloatRV_POSR(VEXOMachine& machine) {
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     return agent.GetPosition().x + agent.GetWidth();
 }
 
 HELP(AgentHandlers, FloatRV_POSB) = "Returns the place of the lower edge of @#TARG@ on the map.";
 float AgentHandlers::FloatRV_POSB(VEXOMachine& machine) {
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     return agent.GetPosition().y + agent.GetHeight();
 }
 
 HELP(AgentHandlers, IntegerRV_WDTH) = "Returns the width of @#TARG@ in pixels.";
 std::int32_t AgentHandlers::IntegerRV_WDTH(VEXOMachine& machine) {
-    return RoundToInt32(machine.RequireTarg().GetWidth());
+    return RoundToInt32(RequireTarg(machine).GetWidth());
 }
 
 HELP(AgentHandlers, IntegerRV_HGHT) = "Returns the height of @#TARG@ in pixels.";
 std::int32_t AgentHandlers::IntegerRV_HGHT(VEXOMachine& machine) {
-    return RoundToInt32(machine.RequireTarg().GetHeight());
+    return RoundToInt32(RequireTarg(machine).GetHeight());
 }
 
 HELP(AgentHandlers, IntegerRV_PWTH) =
     "Returns the width of the current @#PART@ of @#TARG@ in pixels, or that of the whole agent if "
     "it has no such part.";
 std::int32_t AgentHandlers::IntegerRV_PWTH(VEXOMachine& machine) {
-    return RoundToInt32(machine.RequireTarg().GetPhysicalWidth(machine.GetPart()));
+    return RoundToInt32(RequireTarg(machine).GetPhysicalWidth(machine.GetPart()));
 }
 
 HELP(AgentHandlers, IntegerRV_PHGT) =
     "Returns the height of the current @#PART@ of @#TARG@ in pixels, or that of the whole agent if "
     "it has no such part.";
 std::int32_t AgentHandlers::IntegerRV_PHGT(VEXOMachine& machine) {
-    return RoundToInt32(machine.RequireTarg().GetPhysicalHeight(machine.GetPart()));
+    return RoundToInt32(RequireTarg(machine).GetPhysicalHeight(machine.GetPart()));
 }
 
 HELP(AgentHandlers, IntegerRV_POSE) =
     "Returns the pose of @#TARG@, or of its current @#PART@, counted from the @#BASE@.  -1 if "
     "there is no such part.";
 std::int32_t AgentHandlers::IntegerRV_POSE(VEXOMachine& machine) {
-    return machine.RequireTarg().GetPose(machine.GetPart());
+    return RequireTarg(machine).GetPose(machine.GetPart());
 }
 
 HELP(AgentHandlers, FloatRV_DISQ) =

@@ -7,18 +7,18 @@ HELP(AgentHandlers, Command_PAUS) =
     "gets no events.";
 void AgentHandlers::Command_PAUS(VEXOMachine& machine) {
     const std::int32_t paused = machine.FetchInteger();
-    machine.RequireTarg().running = paused != 1;
+    RequireTarg(machine).running = paused != 1;
 }
 
 HELP(AgentHandlers, IntegerRV_PAUS) = "Returns 1 if @#TARG@ is paused, otherwise 0.";
 std::int32_t AgentHandlers::IntegerRV_PAUS(VEXOMachine& machine) {
-    return machine.RequireTarg().running ? 0 : 1;
+    return RequireTarg(machine).running ? 0 : 1;
 }
 
 HELP(AgentHandlers,
      Command_STPT) = "Stops any script that @#TARG@ is running.  Its next event starts one again.";
 void AgentHandlers::Command_STPT(VEXOMachine& machine) {
-    machine.RequireTarg().StopAllScripts();
+    RequireTarg(machine).StopAllScripts();
 }
 
 HELP(AgentHandlers, Command_FREL) =
@@ -39,7 +39,7 @@ void AgentHandlers::Command_FREL(VEXOMachine& machine) {
 HELP(AgentHandlers, AgentRV_FREL) =
     "Returns the agent that @#TARG@ floats beside, or @#NULL@.  The @#FREL@ command sets it.";
 AgentHandle AgentHandlers::AgentRV_FREL(VEXOMachine& machine) {
-    return machine.RequireTarg().floatRelative;
+    return RequireTarg(machine).floatRelative;
 }
 
 HELP(AgentHandlers, Command_DROP) =
@@ -47,7 +47,7 @@ HELP(AgentHandlers, Command_DROP) =
     "one passenger at random; see also @#DPAS@.  The hand keeps what it holds while the @#GAME@ "
     "variable @#engine_pointerCanCarryObjectsBetweenMetaRooms@ is set.";
 void AgentHandlers::Command_DROP(VEXOMachine& machine) {
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     const AgentHandle carrier = agent.GetSelfHandle();
     if (agent.HasType(pointerAgentBit) &&
         carrier.GetPointerAgentReference().canCarryBetweenMetaRooms) {

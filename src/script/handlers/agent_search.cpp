@@ -25,7 +25,7 @@ HELP(AgentHandlers, Command_STAR) =
     "none.  0 stands for any family, genus or species.  See @#RNGE@ for how far an agent sees, and "
     "@#ESEE@ to go through all of them.";
 void AgentHandlers::Command_STAR(VEXOMachine& machine) {
-    machine.RequireOwner();
+    RequireOwner(machine);
     const Classifier pattern = FetchClassifier(machine);
     std::vector<AgentHandle> found;
     AgentManager::Instance().FindVisibleAgents(machine.GetOwner(), found, pattern);
@@ -36,7 +36,7 @@ HELP(AgentHandlers, Command_TTAR) =
     "Makes a random agent of a class that touches @#OWNR@ the @#TARG@, or @#NULL@ if there is "
     "none.  0 stands for any family, genus or species.  It may be OWNR itself.  See also @#ETCH@.";
 void AgentHandlers::Command_TTAR(VEXOMachine& machine) {
-    machine.RequireOwner();
+    RequireOwner(machine);
     const Classifier pattern = FetchClassifier(machine);
     const Agent& owner = machine.GetOwner().GetAgentReference();
     const Vector2 corner = owner.GetPosition();
@@ -120,11 +120,11 @@ HELP(AgentHandlers, AgentRV_HELD) =
     "Returns the agent that @#TARG@ carries, or @#NULL@.  Of a vehicle it is one of the "
     "passengers at random; go through them with @#EPAS@.";
 AgentHandle AgentHandlers::AgentRV_HELD(VEXOMachine& machine) {
-    return machine.RequireTarg().GetCarried();
+    return RequireTarg(machine).GetCarried();
 }
 
 HELP(AgentHandlers, AgentRV_CARR) =
     "Returns the agent that carries @#TARG@, be it the hand, a creature or a vehicle, or @#NULL@.";
 AgentHandle AgentHandlers::AgentRV_CARR(VEXOMachine& machine) {
-    return machine.RequireTarg().GetCarrier();
+    return RequireTarg(machine).GetCarrier();
 }

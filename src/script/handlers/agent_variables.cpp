@@ -1,14 +1,13 @@
-#include "agents/agent.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/vexo_machine.h"
 
 VEXOVar& AgentHandlers::Variable_OV(VEXOMachine& machine) {
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     return agent.objectVariables[static_cast<std::size_t>(machine.GetVariableNumber())];
 }
 
 VEXOVar& AgentHandlers::Variable_MV(VEXOMachine& machine) {
-    Agent& agent = machine.RequireOwner();
+    Agent& agent = RequireOwner(machine);
     return agent.objectVariables[static_cast<std::size_t>(machine.GetVariableNumber())];
 }
 

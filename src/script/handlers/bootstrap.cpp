@@ -7,6 +7,7 @@
 #include "images/shared_gallery.h"
 #include "map/map.h"
 #include "script/handlers/handlers.h"
+#include "script/scriptorium.h"
 #include "script/vexo_machine.h"
 #include "script/vxs_installer.h"
 #include "world/world.h"
@@ -53,7 +54,7 @@ void GeneralHandlers::Command_BOOT(VEXOMachine& machine) {
         DirectoryManager::GetDirectory(DirectoryKind::Bootstrap,
                                        DirectoryManager::GetMainAuxiliary(), false) +
         "Subboot " + std::to_string(subboot) + "/";
-    VxsInstaller installer(World::Current()->GetScriptorium());
+    VxsInstaller installer(*Scriptorium::Current());
     for (std::int64_t bit = 1; bit <= folders; bit *= 2) {
         if (folders & bit) installer.InstallFolder(base + std::to_string(bit) + "/", false);
     }
@@ -75,7 +76,7 @@ void GeneralHandlers::Command_JECT(VEXOMachine& machine) {
     options.runRemovalSection = (flags & 1) != 0;
     options.dropEventSections = (flags & 2) == 0;
     options.dropInstallSections = (flags & 4) == 0;
-    VxsInstaller(World::Current()->GetScriptorium()).OpenFile(path, options, machine.GetOutput());
+    VxsInstaller(*Scriptorium::Current()).OpenFile(path, options, machine.GetOutput());
 }
 
 HELP(GeneralHandlers, IntegerRV_FMCT) =

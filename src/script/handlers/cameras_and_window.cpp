@@ -1,4 +1,3 @@
-#include "agents/agent.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
@@ -6,8 +5,8 @@
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/vexo_machine.h"
 #include "world/world.h"
 
 namespace {
@@ -94,7 +93,7 @@ void DisplayHandlers::Command_CMRP(VEXOMachine& machine) {
 HELP(DisplayHandlers,
      Command_CMRT) = "Centres the current camera on the target agent.  Pan works as for @#CMRP@.";
 void DisplayHandlers::Command_CMRT(VEXOMachine& machine) {
-    const Vector2 centre = machine.RequireTarg().GetCentre();
+    const Vector2 centre = RequireTarg(machine).GetCentre();
     const std::int32_t pan = machine.FetchInteger();
     MoveCamera(machine, RoundToInt32(centre.x), RoundToInt32(centre.y), pan, true);
 }

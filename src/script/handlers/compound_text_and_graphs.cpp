@@ -56,7 +56,7 @@ HELP(CompoundHandlers, Command_PAGE) =
     "Shows another page of the current text @#PART@.  The first page is 0, and @#NPGS@ tells how "
     "many there are.";
 void CompoundHandlers::Command_PAGE(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t page = machine.FetchInteger();
     RequireText(machine).ShowPage(page);
 }
@@ -79,7 +79,7 @@ HELP(CompoundHandlers, Command_FRMT) =
     "the sum of:<br>0 - left<br>1 - right<br>2 - centre<br>4 - bottom<br>8 - middle<br>16 - the "
     "last page is full, rather than the first<br>A new part has 8 8 8 8 0 0 0.";
 void CompoundHandlers::Command_FRMT(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     TextFormat format;
     format.leftMargin = machine.FetchInteger();
     format.topMargin = machine.FetchInteger();
@@ -109,7 +109,7 @@ HELP(CompoundHandlers, Command_GRPL) =
     "Adds a line to the current graph @#PART@.  Red, green and blue are 0 to 255.  min_y is the "
     "value at the bottom of the graph, max_y the one at its top.";
 void CompoundHandlers::Command_GRPL(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const auto red = static_cast<std::uint8_t>(machine.FetchInteger());
     const auto green = static_cast<std::uint8_t>(machine.FetchInteger());
     const auto blue = static_cast<std::uint8_t>(machine.FetchInteger());
@@ -122,7 +122,7 @@ HELP(CompoundHandlers, Command_GRPV) =
     "Adds a value to a line of the current graph @#PART@; the first line is 0.  The graph is drawn "
     "when its last line gets a value, so give them one each, in order.";
 void CompoundHandlers::Command_GRPV(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t line = machine.FetchInteger();
     const float value = machine.FetchFloat();
     RequireGraph(machine).AddValue(line, value);

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "creature/creature.h"
-#include "creature/genome_store.h"
+#include "heredity/genome_store.h"
 #include "script/handlers/agent_access.h"
 
 // TARG of a command for creatures, which most of these take behind their operands.
 inline Creature& RequireCreatureTarg(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(RunError::NotCreature);
     return machine.GetTarg().GetCreatureAgentReference();
 }

@@ -6,9 +6,9 @@
 namespace {
 
 // From now on it is one of the world's agents.
-void BringIntoTheWorld(const AgentHandle& creature) {
-    AgentManager::Instance().AddCreature(creature);
-    RunConstructor(creature.GetAgentReference());
+void BringIntoTheWorld(Creature& creature) {
+    AgentManager::Instance().AddCreature(&creature);
+    RunConstructor(creature);
 }
 
 }  // namespace
@@ -30,7 +30,7 @@ void AgentHandlers::Command_NEW_CRAG(VEXOMachine& machine) {
         origin, gallery, imageCount, firstImage, plane);
     machine.SetPart(0);
     machine.SetTarg(creature);
-    BringIntoTheWorld(creature);
+    BringIntoTheWorld(creature.GetCreatureAgentReference());
 }
 
 // ---- Creatures with a body of limbs -------------------------------------------------------------
@@ -64,7 +64,7 @@ void AgentHandlers::Command_NEW_CREA(VEXOMachine& machine) {
             origin.geneSlot, creature.GetGenomeStore(), 0);
         GiveUp(machine, creature);
     }
-    BringIntoTheWorld(handle);
+    BringIntoTheWorld(creature);
 }
 
 HELP(AgentHandlers, Command_NEWC) =
@@ -78,7 +78,7 @@ void AgentHandlers::Command_NEWC(VEXOMachine& machine) {
         machine.SetTarg(AgentManager::Instance().CreateCreature(origin));
         return;
     }
-    machine.RequireTarg();
+    RequireTarg(machine);
     const AgentHandle handle = machine.GetTarg();
     SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
     if (!creature.IsBodyComplete()) {
@@ -86,5 +86,5 @@ void AgentHandlers::Command_NEWC(VEXOMachine& machine) {
         return;
     }
     machine.Unblock();
-    BringIntoTheWorld(handle);
+    BringIntoTheWorld(creature);
 }

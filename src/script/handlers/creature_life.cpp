@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "creature/history.h"
 #include "creature/life_faculty.h"
 #include "creature/monitor.h"
+#include "heredity/history.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 #include "world/world.h"

@@ -1,4 +1,3 @@
-#include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
@@ -6,9 +5,9 @@
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "script/debug_state.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/value_text.h"
-#include "script/vexo_machine.h"
 #include "world/world.h"
 
 namespace {
@@ -30,7 +29,7 @@ std::string ContextTag(const VEXOMachine& machine) {
 }
 
 VEXOMachine& GetTargMachine(VEXOMachine& machine) {
-    return machine.RequireTarg().GetCurrentMachine();
+    return RequireTarg(machine).GetCurrentMachine();
 }
 
 std::int32_t GetTargScript(VEXOMachine& machine, std::uint32_t Classifier::*number) {
@@ -254,7 +253,7 @@ HELP(DebugHandlers, StringRV_DBGA) =
     "ticks that its timer has counted; see @#TICK@";
 void DebugHandlers::StringRV_DBGA(VEXOMachine& machine, std::string& result) {
     const std::int32_t number = machine.FetchInteger();
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     if (number == -1) {
         result = std::to_string(agent.timerCounter);
     } else if (number >= 0 && number < 100) {

@@ -11,7 +11,7 @@ namespace {
 constexpr float fullTurn = 2 * std::numbers::pi_v<float>;
 
 Agent::Motion& TargMotion(VEXOMachine& machine) {
-    return machine.RequireTarg().motion;
+    return RequireTarg(machine).motion;
 }
 
 void SetSpeed(VEXOMachine& machine, float Agent::Motion::*speed) {
@@ -180,7 +180,7 @@ HELP(AgentHandlers, FloatRV_VECX) =
     "Returns how far right one goes with one step in a direction, which is given as a part of a "
     "whole circle: 1 for 0.25.  See also @#VECY@ and @#ANGL@.";
 float AgentHandlers::FloatRV_VECX(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const float turns = machine.FetchFloat();
     return Agent::HeadingOf(turns * fullTurn).x;
 }
@@ -189,7 +189,7 @@ HELP(AgentHandlers, FloatRV_VECY) =
     "Returns how far down one goes with one step in a direction, which is given as a part of a "
     "whole circle: -1 for 0.  See also @#VECX@ and @#ANGL@.";
 float AgentHandlers::FloatRV_VECY(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const float turns = machine.FetchFloat();
     return Agent::HeadingOf(turns * fullTurn).y;
 }

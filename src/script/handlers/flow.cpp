@@ -7,7 +7,7 @@ namespace {
 // Whose eyes and skin count: the owner's, or the target's for scripts without one.
 AgentHandle RequireViewer(VEXOMachine& machine) {
     if (machine.GetOwner().IsValid()) return machine.GetOwner();
-    return machine.RequireTarg().GetSelfHandle();
+    return RequireTarg(machine).GetSelfHandle();
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ HELP(AgentHandlers, Command_GALL) =
     "without the ending, and the first image to use of it.  The agent keeps its pose and loses its "
     "tint; see also @#GALT@.";
 void AgentHandlers::Command_GALL(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::string name = machine.FetchString();
     const std::int32_t firstImage = machine.FetchInteger();
     ChangeGallery(machine, name, firstImage);
@@ -62,7 +62,7 @@ HELP(AgentHandlers, StringRV_GALL) =
     "ending.";
 void AgentHandlers::StringRV_GALL(VEXOMachine& machine, std::string& result) {
     result.clear();
-    machine.RequireTarg().GetGalleryName(result, machine.GetPart());
+    RequireTarg(machine).GetGalleryName(result, machine.GetPart());
     const std::size_t dot = result.rfind('.');
     if (dot == std::string::npos) return;
     const std::size_t separator = result.find_last_of("\\/", dot);

@@ -1,10 +1,9 @@
-#include "agents/agent.h"
 #include "agents/agent_manager.h"
-#include "creature/genome_store.h"
 #include "foundation/file_path.h"
 #include "foundation/random.h"
+#include "heredity/genome_store.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/vexo_machine.h"
 
 namespace {
 
@@ -77,9 +76,9 @@ HELP(CreatureHandlers, StringRV_GTOS) =
     "Returns the moniker of the genome in a gene slot of @#TARG@; nothing when the slot is empty.  "
     "Slot 0 of a creature holds its own.";
 void CreatureHandlers::StringRV_GTOS(VEXOMachine& machine, std::string& result) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t slot = machine.FetchInteger();
-    result = machine.RequireTarg().GetGenomeStore().GetSlot(slot);
+    result = RequireTarg(machine).GetGenomeStore().GetSlot(slot);
 }
 
 HELP(CreatureHandlers, Command_GENE_KILL) = "Empties a gene slot.  Slots begin at 1.";

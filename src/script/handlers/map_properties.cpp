@@ -4,18 +4,17 @@
 #include <cstdio>
 #include <vector>
 
-#include "agents/agent.h"
+#include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
-#include "creature/creature_tables.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
-#include "script/vexo_machine.h"
 
 namespace {
 
 // The first category of agents that takes in a class, or -1.
 std::int32_t FindCategory(std::int32_t family, std::int32_t genus, std::int32_t species) {
-    const auto& categories = CreatureTables::Instance().categories;
+    const auto& categories = AgentCategories::Instance().categories;
     const auto takes = [](std::int32_t own, std::int32_t given) {
         return own == 0 || own == given;
     };
@@ -118,7 +117,7 @@ void MapHandlers::Command_ALTR(VEXOMachine& machine) {
     std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     const float delta = machine.FetchFloat();
-    if (room == -1 && !machine.RequireTarg().FindCurrentRoom(room))
+    if (room == -1 && !RequireTarg(machine).FindCurrentRoom(room))
         VEXOMachine::ThrowRunError(RunError::TargInNoRoom);
     Map& map = CurrentMap();
     float value = 0;
@@ -146,7 +145,7 @@ HELP(MapHandlers, Command_EMIT) =
     "Lets @#TARG@ constantly emit an amount of a CA into the room that it is in.  An agent emits "
     "one CA at a time; use a ca_index of -1 to stop.";
 void MapHandlers::Command_EMIT(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t ca = machine.FetchInteger();
     const float amount = machine.FetchFloat();
     Agent& agent = machine.GetTarg().GetAgentReference();

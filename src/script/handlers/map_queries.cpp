@@ -111,10 +111,10 @@ HELP(MapHandlers, FloatRV_TORX) =
     "Returns the horizontal distance from the top left corner of @#TARG@ to the centre of a room, "
     "negative if the room lies to the left.  In a metaroom that wraps it is the shortest way.";
 float MapHandlers::FloatRV_TORX(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t id = machine.FetchInteger();
     if (id < 0) return 0;
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     const Map& map = CurrentMap();
     const Room* room = map.GetRoom(id);
     const float from = agent.GetPosition().x;
@@ -128,11 +128,11 @@ HELP(MapHandlers, FloatRV_TORY) =
     "Returns the vertical distance from the top left corner of @#TARG@ to the centre of a room, "
     "negative if the room lies above.";
 float MapHandlers::FloatRV_TORY(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t id = machine.FetchInteger();
     if (id < 0) return 0;
     const Room* room = CurrentMap().GetRoom(id);
-    return (room ? room->centre.y : 0) - machine.RequireTarg().GetPosition().y;
+    return (room ? room->centre.y : 0) - RequireTarg(machine).GetPosition().y;
 }
 
 HELP(MapHandlers, FloatRV_SLPE) =

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "creature/genome_store.h"
 #include "creature/reproductive_faculty.h"
 #include "foundation/random.h"
+#include "heredity/genome_store.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 #include "world/world.h"

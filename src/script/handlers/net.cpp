@@ -316,7 +316,7 @@ HELP(NetHandlers, Command_NET_HEAR) =
     "and execute their script as appropriate.  Use @#NET: WRIT@ to send the message.";
 void NetHandlers::Command_NET_HEAR(VEXOMachine& machine) {
     const std::string channel = machine.FetchString();
-    machine.RequireTarg();
+    RequireTarg(machine);
     Manager().hear.Add(channel, machine.GetTarg());
 }
 

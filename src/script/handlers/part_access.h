@@ -1,11 +1,11 @@
 #pragma once
 
 #include "agents/compound_agent.h"
-#include "script/vexo_machine.h"
+#include "script/handlers/agent_access.h"
 
 // TARG as a compound agent; a run error when it is none.
 inline CompoundAgent& RequireCompoundTarget(VEXOMachine& machine) {
-    if (!machine.RequireTarg().HasType(compoundAgentBit))
+    if (!RequireTarg(machine).HasType(compoundAgentBit))
         VEXOMachine::ThrowRunError(RunError::NotCompound);
     return machine.GetTarg().GetCompoundAgentReference();
 }

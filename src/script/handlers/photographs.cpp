@@ -2,7 +2,6 @@
 #include <string>
 #include <vector>
 
-#include "agents/agent.h"
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
 #include "display/line.h"
@@ -16,8 +15,8 @@
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/vexo_machine.h"
 #include "world/world.h"
 
 namespace {
@@ -161,33 +160,33 @@ HELP(DisplayHandlers, Command_BMPS) =
     "is saved. The file is written to the world's Journal directory under the given name (a .bmp "
     "extension is added if missing).";
 void DisplayHandlers::Command_BMPS(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t pose = machine.FetchInteger();
     const std::string path = JournalPath(machine.FetchString(), ".bmp");
-    machine.RequireTarg().SaveImageAsBitmap(pose, path, machine.GetPart());
+    RequireTarg(machine).SaveImageAsBitmap(pose, path, machine.GetPart());
 }
 
 HELP(DisplayHandlers, Command_PNGS) =
     "Saves an image of the target agent like @#BMPS@, but as a .png file, which keeps its "
     "transparency.";
 void DisplayHandlers::Command_PNGS(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t pose = machine.FetchInteger();
     const std::string path = JournalPath(machine.FetchString(), ".png");
-    machine.RequireTarg().SaveImageAsPng(pose, path, machine.GetPart());
+    RequireTarg(machine).SaveImageAsPng(pose, path, machine.GetPart());
 }
 
 HELP(DisplayHandlers, Command_PRNT) =
     "Saves an image of the target agent like @#PNGS@, under the first free name of \"print "
     "1.png\", \"print 2.png\" and so on.";
 void DisplayHandlers::Command_PRNT(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const std::int32_t pose = machine.FetchInteger();
     constexpr int mostPrints = 9999;
     for (int number = 1; number <= mostPrints; ++number) {
         const std::string path = JournalPath("print " + std::to_string(number), ".png");
         if (PathExists(path)) continue;
-        machine.RequireTarg().SaveImageAsPng(pose, path, machine.GetPart());
+        RequireTarg(machine).SaveImageAsPng(pose, path, machine.GetPart());
         return;
     }
 }
@@ -199,13 +198,13 @@ HELP(DisplayHandlers, Command_LINE) =
     "same place, all lines of the agent are removed.  A compound agent or vehicle keeps its lines "
     "only until its next tick.  Only what is in view at that moment is drawn.";
 void DisplayHandlers::Command_LINE(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     std::int32_t numbers[9];
     for (std::int32_t& number : numbers) {
         number = machine.FetchInteger();
     }
     const auto& [x1, y1, x2, y2, red, green, blue, dashOn, dashOff] = numbers;
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     if (x1 == x2 && y1 == y2) {
         agent.ResetLines();
         return;

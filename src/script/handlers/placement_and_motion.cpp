@@ -134,7 +134,7 @@ void AgentHandlers::Command_PERM(VEXOMachine& machine) {
 HELP(AgentHandlers, IntegerRV_PERM) =
     "Returns which boundaries between rooms @#TARG@ can pass, as the @#PERM@ command sets it.";
 std::int32_t AgentHandlers::IntegerRV_PERM(VEXOMachine& machine) {
-    return machine.RequireTarg().permeability;
+    return RequireTarg(machine).permeability;
 }
 
 HELP(AgentHandlers, Command_CORE) =
@@ -166,7 +166,7 @@ HELP(AgentHandlers, StringRV_CORE) =
     "Returns the physical core bounding box of the object TARG as a space-separated string in "
     "the order: topY bottomY leftX rightX.  See also the @#CORE@ command.";
 void AgentHandlers::StringRV_CORE(VEXOMachine& machine, std::string& result) {
-    const Box& core = machine.RequireTarg().core;
+    const Box& core = RequireTarg(machine).core;
     std::ostringstream text;
     text << core.top << ' ' << core.bottom << ' ' << core.left << ' ' << core.right;
     result = text.str();

@@ -151,7 +151,7 @@ HELP(PortHandlers, Command_PRT_KRAK) =
     "Breaks a specific connection on a machine. If in_or_out is zero, it is an input port whose "
     "connection is broken, if it is an output port, then all inputs are disconnected.";
 void PortHandlers::Command_PRT_KRAK(VEXOMachine& machine) {
-    machine.RequireTarg();
+    RequireTarg(machine);
     const AgentHandle agent = machine.FetchAgent();
     const std::int32_t side = machine.FetchInteger();
     const std::int32_t number = machine.FetchInteger();
@@ -166,14 +166,14 @@ HELP(PortHandlers, IntegerRV_PRT_ITOT) =
     "Returns the number of input ports of @#TARG@, as the highest id in use and one more: ids that "
     "are free below it count as well.";
 std::int32_t PortHandlers::IntegerRV_PRT_ITOT(VEXOMachine& machine) {
-    return static_cast<std::int32_t>(machine.RequireTarg().ports.inputs.size());
+    return static_cast<std::int32_t>(RequireTarg(machine).ports.inputs.size());
 }
 
 HELP(PortHandlers, IntegerRV_PRT_OTOT) =
     "Returns the number of output ports of @#TARG@, as the highest id in use and one more: ids "
     "that are free below it count as well.";
 std::int32_t PortHandlers::IntegerRV_PRT_OTOT(VEXOMachine& machine) {
-    return static_cast<std::int32_t>(machine.RequireTarg().ports.outputs.size());
+    return static_cast<std::int32_t>(RequireTarg(machine).ports.outputs.size());
 }
 
 HELP(PortHandlers, IntegerRV_PRT_FROM) =

@@ -62,14 +62,14 @@ HELP(AgentHandlers, IntegerRV_BASE) =
     "Returns the image that the @#POSE@s of @#TARG@, or of its current @#PART@, are counted from, "
     "as the @#BASE@ command set it.  -1 if there is no such part.";
 std::int32_t AgentHandlers::IntegerRV_BASE(VEXOMachine& machine) {
-    return machine.RequireTarg().GetBase(machine.GetPart());
+    return RequireTarg(machine).GetBase(machine.GetPart());
 }
 
 HELP(AgentHandlers, IntegerRV_ABBA) =
     "Returns the first image in the sprite file that @#TARG@, or its current @#PART@, was made "
     "with.  -1 if there is no such part.  See also @#BASE@.";
 std::int32_t AgentHandlers::IntegerRV_ABBA(VEXOMachine& machine) {
-    return machine.RequireTarg().GetAbsoluteBase(machine.GetPart());
+    return RequireTarg(machine).GetAbsoluteBase(machine.GetPart());
 }
 
 HELP(AgentHandlers, Command_ANIM) =
@@ -78,7 +78,7 @@ HELP(AgentHandlers, Command_ANIM) =
     "string where the looping restarts from - this defaults to 0 if not specified.  e.g. [0 1 2 "
     "10 11 12 255 3] would loop just the 10, 11, 12 section.";
 void AgentHandlers::Command_ANIM(VEXOMachine& machine) {
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     std::vector<std::uint8_t> frames;
     machine.FetchByteString(frames);
     Animate(machine, agent, frames);
@@ -141,7 +141,7 @@ HELP(AgentHandlers, Command_OVER) =
     "so only another script ends that wait.  It is an error in a script that has to run to its end "
     "at once.";
 void AgentHandlers::Command_OVER(VEXOMachine& machine) {
-    const Agent& agent = machine.RequireTarg();
+    const Agent& agent = RequireTarg(machine);
     const std::int32_t part = machine.GetPart();
     RequirePart(agent, part);
     if (agent.IsAnimationOver(part)) {

@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "creature/history.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/strings.h"
+#include "heredity/history.h"
 #include "pray/export/creature_export.h"
 #include "pray/export/creature_import.h"
 #include "pray/pray_manager.h"

@@ -6,8 +6,8 @@
 #include "pray/string_int_group.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
+#include "script/scriptorium.h"
 #include "script/vxs_installer.h"
-#include "world/world.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ auto WithRunErrors(Act act) {
 bool InstallScriptFile(const std::string& text, std::ostream& errors) {
     std::istringstream source(text);
     try {
-        return VxsInstaller(World::Current()->GetScriptorium()).ReadFile(source, {}, &errors);
+        return VxsInstaller(*Scriptorium::Current()).ReadFile(source, {}, &errors);
     } catch (const std::exception& error) {
         errors << error.what();
         return false;

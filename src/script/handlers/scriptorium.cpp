@@ -6,7 +6,6 @@
 
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
-#include "world/world.h"
 
 namespace {
 
@@ -27,7 +26,7 @@ Classifier FetchClassifier(VEXOMachine& machine) {
 template <std::size_t count>
 void ListNext(std::ostream& output, const std::array<std::uint32_t, count>& given) {
     std::set<std::uint32_t> found;
-    for (const Classifier& key : World::Current()->GetScriptorium().GetKeys()) {
+    for (const Classifier& key : Scriptorium::Current()->GetKeys()) {
         const std::array<std::uint32_t, 4> numbers = {key.family, key.genus, key.species,
                                                       key.event};
         if (std::equal(given.begin(), given.end(), numbers.begin())) found.insert(numbers[count]);
@@ -47,7 +46,7 @@ HELP(GeneralHandlers, Command_SCRX) =
     "when there is no such script; it is a run error if it is running.";
 void GeneralHandlers::Command_SCRX(VEXOMachine& machine) {
     const Classifier key = FetchClassifier(machine);
-    if (World::Current()->GetScriptorium().RemoveScript(key) == Scriptorium::Removal::Running) {
+    if (Scriptorium::Current()->RemoveScript(key) == Scriptorium::Removal::Running) {
         ThrowScriptError(RunError::ScriptIsRunning, key);
     }
 }
@@ -57,7 +56,7 @@ HELP(GeneralHandlers, StringRV_SORC) =
     "run error if there is none; ask @#SORQ@ first.";
 void GeneralHandlers::StringRV_SORC(VEXOMachine& machine, std::string& result) {
     const Classifier key = FetchClassifier(machine);
-    const ScriptHandle script = World::Current()->GetScriptorium().Lookup(key);
+    const ScriptHandle script = Scriptorium::Current()->Lookup(key);
     if (!script) ThrowScriptError(RunError::NoScript, key);
     if (script->debugInfo) result = script->debugInfo->source;
 }
@@ -67,7 +66,7 @@ HELP(GeneralHandlers, IntegerRV_SORQ) =
     "0.  A script for the whole genus, the whole family or all agents counts too.";
 std::int32_t GeneralHandlers::IntegerRV_SORQ(VEXOMachine& machine) {
     const Classifier key = FetchClassifier(machine);
-    return World::Current()->GetScriptorium().FindScript(key) ? 1 : 0;
+    return Scriptorium::Current()->FindScript(key) ? 1 : 0;
 }
 
 HELP(GeneralHandlers, Command_GIDS_ROOT) =
@@ -111,7 +110,7 @@ HELP(GeneralHandlers, Command_GIDS_DUMP) =
 void GeneralHandlers::Command_GIDS_DUMP(VEXOMachine& machine) {
     std::ostream& output = machine.RequireOutput();
     output << "GIDS1\n";
-    for (const Classifier& key : World::Current()->GetScriptorium().GetKeys()) {
+    for (const Classifier& key : Scriptorium::Current()->GetKeys()) {
         key.WriteText(output, true);
         output << '\n';
     }

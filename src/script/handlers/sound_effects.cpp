@@ -68,19 +68,19 @@ void SoundHandlers::Command_SNDL(VEXOMachine& machine) {
 HELP(SoundHandlers,
      Command_STPC) = "Stops the controlled sound of @#TARG@ at once.  See also @#FADE@.";
 void SoundHandlers::Command_STPC(VEXOMachine& machine) {
-    machine.RequireTarg().StopSound(false);
+    RequireTarg(machine).StopSound(false);
 }
 
 HELP(SoundHandlers, Command_FADE) = "Fades out the controlled sound of @#TARG@.  See also @#STPC@.";
 void SoundHandlers::Command_FADE(VEXOMachine& machine) {
-    machine.RequireTarg().StopSound(true);
+    RequireTarg(machine).StopSound(true);
 }
 
 HELP(SoundHandlers, Command_SNDW) =
     "Waits until the controlled sound of @#TARG@ is over.  One that loops is over when another "
     "script ends it.  It is an error to wait in a script that has to run to its end at once.";
 void SoundHandlers::Command_SNDW(VEXOMachine& machine) {
-    if (machine.RequireTarg().IsSoundPlaying()) {
+    if (RequireTarg(machine).IsSoundPlaying()) {
         machine.Block();
     } else {
         machine.Unblock();
@@ -100,7 +100,7 @@ void SoundHandlers::Command_VOLU(VEXOMachine& machine) {
 HELP(SoundHandlers, IntegerRV_VOLU) =
     "Returns how loud the sounds of @#TARG@ are, as the @#VOLU@ command sets it.";
 std::int32_t SoundHandlers::IntegerRV_VOLU(VEXOMachine& machine) {
-    return machine.RequireTarg().volume;
+    return RequireTarg(machine).volume;
 }
 
 HELP(SoundHandlers, Command_SNDR) =
@@ -115,7 +115,7 @@ void SoundHandlers::Command_SNDR(VEXOMachine& machine) {
 HELP(SoundHandlers,
      FloatRV_SNDR) = "Returns how far the sounds of @#TARG@ carry, as the @#SNDR@ command sets it.";
 float SoundHandlers::FloatRV_SNDR(VEXOMachine& machine) {
-    return machine.RequireTarg().soundRange;
+    return RequireTarg(machine).soundRange;
 }
 
 HELP(SoundHandlers, Command_THRT) =
@@ -133,5 +133,5 @@ void SoundHandlers::Command_THRT(VEXOMachine& machine) {
 HELP(SoundHandlers,
      IntegerRV_THRT) = "Returns how threatening @#TARG@ is, as the @#THRT@ command sets it.";
 std::int32_t SoundHandlers::IntegerRV_THRT(VEXOMachine& machine) {
-    return machine.RequireTarg().threat;
+    return RequireTarg(machine).threat;
 }

@@ -1,6 +1,7 @@
 // What scripts let creatures feel and hear. Of each command there are four: for those who hear the
 // sender, who see him, who touch him, and for one creature.
 
+#include "agents/agent_categories.h"
 #include "creature/monitor.h"
 #include "creature/sensory_faculty.h"
 #include "creature/stimulus.h"
@@ -18,15 +19,14 @@ Stimulus BeginStimulus(VEXOMachine& machine, Stimulus::Delivery mode) {
 }
 
 Stimulus BeginStimulusOfOwner(VEXOMachine& machine, Stimulus::Delivery mode) {
-    if (mode != Stimulus::target) machine.RequireOwner();
+    if (mode != Stimulus::target) RequireOwner(machine);
     return BeginStimulus(machine, mode);
 }
 
 void Send(Stimulus stimulus, const AgentHandle& from) {
     stimulus.from = from;
     // What is sent to everybody is about the sender.
-    if (stimulus.deliveryMode != Stimulus::target)
-        stimulus.nounId = SensoryFaculty::GetCategoryIdOfAgent(from);
+    if (stimulus.deliveryMode != Stimulus::target) stimulus.nounId = GetCategoryIdOfAgent(from);
     DeliverStimulus(stimulus);
 }
 

@@ -105,7 +105,7 @@ HELP(DisplayHandlers, Command_TNTW) =
     "Gives the target agent, or its current @#PART@, one of the world's tints.  See @#WTNT@.";
 void DisplayHandlers::Command_TNTW(VEXOMachine& machine) {
     const std::int32_t index = machine.FetchInteger();
-    machine.RequireTarg().ApplyTint(&World::Current()->GetTint(index), machine.GetPart(), false);
+    RequireTarg(machine).ApplyTint(&World::Current()->GetTint(index), machine.GetPart(), false);
 }
 
 HELP(DisplayHandlers, Command_TINT) =
@@ -114,7 +114,7 @@ HELP(DisplayHandlers, Command_TINT) =
     "keeps its colours: see @#TNTC@.";
 void DisplayHandlers::Command_TINT(VEXOMachine& machine) {
     const TintValues values(machine);
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     if (values.IsRemoval()) {
         agent.ApplyTint(nullptr, machine.GetPart(), false);
     } else {
@@ -128,7 +128,7 @@ HELP(DisplayHandlers, Command_TINO) =
     "other images, which saves memory for pictures that never change.";
 void DisplayHandlers::Command_TINO(VEXOMachine& machine) {
     const TintManager tint = TintValues(machine).Build();
-    machine.RequireTarg().ApplyTint(&tint, machine.GetPart(), true);
+    RequireTarg(machine).ApplyTint(&tint, machine.GetPart(), true);
 }
 
 HELP(DisplayHandlers, Command_QORL) =
@@ -173,7 +173,7 @@ HELP(DisplayHandlers, Command_SHDR) =
 void DisplayHandlers::Command_SHDR(VEXOMachine& machine) {
     const std::string name = LowerCased(machine.FetchString());
     const ShaderParams params = FetchShaderParams(machine);
-    Agent& agent = machine.RequireTarg();
+    Agent& agent = RequireTarg(machine);
     CheckShader(name, false);
     agent.SetShader(name, &params, machine.GetPart());
 }
@@ -183,7 +183,7 @@ HELP(DisplayHandlers, StringRV_SHDR) =
     "when there is none.";
 void DisplayHandlers::StringRV_SHDR(VEXOMachine& machine, std::string& result) {
     result.clear();
-    machine.RequireTarg().GetShader(result, nullptr, machine.GetPart());
+    RequireTarg(machine).GetShader(result, nullptr, machine.GetPart());
 }
 
 HELP(DisplayHandlers, Command_SHDB) =
@@ -194,14 +194,14 @@ void DisplayHandlers::Command_SHDB(VEXOMachine& machine) {
     for (int* side : {&margins.left, &margins.top, &margins.right, &margins.bottom}) {
         *side = machine.FetchInteger();
     }
-    machine.RequireTarg().SetShaderBleed(margins, machine.GetPart());
+    RequireTarg(machine).SetShaderBleed(margins, machine.GetPart());
 }
 
 HELP(DisplayHandlers, IntegerRV_SHDB) =
     "Returns how many pixels the shader of the target agent may draw beyond the image: the largest "
     "of the four sides.  See the command @#SHDB@.";
 std::int32_t DisplayHandlers::IntegerRV_SHDB(VEXOMachine& machine) {
-    return machine.RequireTarg().GetShaderBleed(machine.GetPart());
+    return RequireTarg(machine).GetShaderBleed(machine.GetPart());
 }
 
 HELP(DisplayHandlers, Command_SHDM) =
@@ -230,7 +230,7 @@ HELP(DisplayHandlers, Command_SHDF) =
 void DisplayHandlers::Command_SHDF(VEXOMachine& machine) {
     const std::string name = LowerCased(machine.FetchString());
     const ShaderParams params = FetchShaderParams(machine);
-    const AgentHandle owner = machine.RequireTarg().GetSelfHandle();
+    const AgentHandle owner = RequireTarg(machine).GetSelfHandle();
     CheckShader(name, true);
     World& world = *World::Current();
     const auto found = std::find_if(world.shaderEffects.begin(), world.shaderEffects.end(),
@@ -251,7 +251,7 @@ HELP(DisplayHandlers, StringRV_SHDF) =
     "Returns the name of the shader that the target agent has laid over the whole screen.  It is "
     "empty when there is none.";
 void DisplayHandlers::StringRV_SHDF(VEXOMachine& machine, std::string& result) {
-    const AgentHandle owner = machine.RequireTarg().GetSelfHandle();
+    const AgentHandle owner = RequireTarg(machine).GetSelfHandle();
     result.clear();
     for (const auto& effect : World::Current()->shaderEffects) {
         if (effect.owner != owner) continue;
@@ -272,19 +272,19 @@ void DisplayHandlers::Command_SCLE(VEXOMachine& machine) {
     if (appState.dialect == Dialect::Village) {
         const std::int32_t pose = machine.FetchInteger();
         const float factor = machine.FetchFloat();
-        machine.RequireTarg().SetScaleFactor(pose, factor, machine.GetPart());
+        RequireTarg(machine).SetScaleFactor(pose, factor, machine.GetPart());
         return;
     }
     const float factor = machine.FetchFloat();
     const bool on = machine.FetchInteger() != 0;
-    machine.RequireTarg().SetScale(factor, on, machine.GetPart());
+    RequireTarg(machine).SetScale(factor, on, machine.GetPart());
 }
 
 HELP(DisplayHandlers, FloatRV_SCLE) =
     "Returns the factor by which the target agent, or its current @#PART@, is drawn larger.  It is "
     "1.0 when scaling is off.  See the command @#SCLE@.";
 float DisplayHandlers::FloatRV_SCLE(VEXOMachine& machine) {
-    return machine.RequireTarg().GetScale(machine.GetPart());
+    return RequireTarg(machine).GetScale(machine.GetPart());
 }
 
 HELP(DisplayHandlers, Command_STRC) =
@@ -294,7 +294,7 @@ void DisplayHandlers::Command_STRC(VEXOMachine& machine) {
     const std::int32_t width = machine.FetchInteger();
     const std::int32_t height = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
-    machine.RequireTarg().SetStretch(width, height, on, machine.GetPart());
+    RequireTarg(machine).SetStretch(width, height, on, machine.GetPart());
 }
 
 HELP(DisplayHandlers, Command_ALPH) =
@@ -304,7 +304,7 @@ void DisplayHandlers::Command_ALPH(VEXOMachine& machine) {
     std::int32_t alpha = machine.FetchInteger();
     std::int32_t on = machine.FetchInteger();
     if (appState.dialect == Dialect::Village) std::swap(alpha, on);
-    machine.RequireTarg().SetAlpha(alpha, on != 0, machine.GetPart());
+    RequireTarg(machine).SetAlpha(alpha, on != 0, machine.GetPart());
 }
 
 HELP(DisplayHandlers, Command_SHAD) =
@@ -318,7 +318,7 @@ void DisplayHandlers::Command_SHAD(VEXOMachine& machine) {
     const bool on = machine.FetchInteger() != 0;
     // Images count the way from the shadow to the agent.
     const std::int64_t sign = appState.dialect == Dialect::DirectDisplay ? 1 : -1;
-    machine.RequireTarg().SetShadow(value, ToInt32(sign * x), ToInt32(sign * y), on);
+    RequireTarg(machine).SetShadow(value, ToInt32(sign * x), ToInt32(sign * y), on);
 }
 
 HELP(DisplayHandlers, Command_TRAN) =
@@ -328,5 +328,5 @@ HELP(DisplayHandlers, Command_TRAN) =
 void DisplayHandlers::Command_TRAN(VEXOMachine& machine) {
     const bool transparent = machine.FetchInteger() != 0;
     const std::int32_t part = machine.FetchInteger();
-    machine.RequireTarg().SetTransparencyAware(transparent, part);
+    RequireTarg(machine).SetTransparencyAware(transparent, part);
 }

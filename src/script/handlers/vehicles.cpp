@@ -18,7 +18,7 @@ Vehicle& RequireVehicle(const AgentHandle& agent) {
 }
 
 Vehicle& RequireTargetVehicle(VEXOMachine& machine) {
-    return RequireVehicle(machine.RequireTarg().GetSelfHandle());
+    return RequireVehicle(RequireTarg(machine).GetSelfHandle());
 }
 
 // Asks an agent to get in. It comes at the end of the tick, if it fits and may.
@@ -190,7 +190,7 @@ HELP(AgentHandlers, Command_EPAS) =
     "As @#ENUM@, but goes through the passengers of the vehicle @#TARG@.  Scripts without an "
     "@#OWNR@ can't use it.";
 void AgentHandlers::Command_EPAS(VEXOMachine& machine) {
-    machine.RequireOwner();
+    RequireOwner(machine);
     const AgentHandle vehicle = machine.GetTarg();
     RequireVehicle(vehicle);
     const std::int32_t next = machine.FetchJump();

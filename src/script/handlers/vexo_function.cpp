@@ -7,7 +7,6 @@
 #include "script/operands.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
-#include "world/world.h"
 
 namespace {
 
@@ -103,8 +102,7 @@ private:
         script->classifier = {static_cast<std::uint32_t>(family), static_cast<std::uint32_t>(genus),
                               static_cast<std::uint32_t>(species),
                               static_cast<std::uint32_t>(event)};
-        if (!World::Current()->GetScriptorium().InstallScript(script))
-            Fail(RunError::CantInstallScript);
+        if (!Scriptorium::Current()->InstallScript(script)) Fail(RunError::CantInstallScript);
     }
 
     void Execute(const std::string& piece) {

@@ -7,7 +7,7 @@ HELP(AgentHandlers, Command_VOIS) =
     "\"DefaultVoice\".  See also @#VOIC@.";
 void AgentHandlers::Command_VOIS(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
-    Voice& voice = machine.RequireTarg().GetVoice();
+    Voice& voice = RequireTarg(machine).GetVoice();
     if (!voice.LoadVoice(name)) voice.LoadVoice("DefaultVoice");
 }
 
@@ -20,14 +20,14 @@ void AgentHandlers::Command_VOIC(VEXOMachine& machine) {
     const std::int32_t genus = fetchByte();
     const std::int32_t gender = fetchByte();
     const std::int32_t age = fetchByte();
-    machine.RequireTarg().GetVoice().SetCreatureVoice(genus, gender, age);
+    RequireTarg(machine).GetVoice().SetCreatureVoice(genus, gender, age);
 }
 
 HELP(AgentHandlers, StringRV_VOIS) =
     "Returns the name of the voice of @#TARG@, or \"\" when it has none.  An agent that was saved "
     "with its world keeps its voice, but that is called \"Lozenged\" then.";
 void AgentHandlers::StringRV_VOIS(VEXOMachine& machine, std::string& result) {
-    result = machine.RequireTarg().GetVoice().GetName();
+    result = RequireTarg(machine).GetVoice().GetName();
 }
 
 HELP(AgentHandlers, Command_SEZZ) =
@@ -36,5 +36,5 @@ HELP(AgentHandlers, Command_SEZZ) =
     "@#VOIS@ and @#VOIC@.";
 void AgentHandlers::Command_SEZZ(VEXOMachine& machine) {
     const std::string text = machine.FetchString();
-    machine.RequireTarg().Speak(text);
+    RequireTarg(machine).Speak(text);
 }

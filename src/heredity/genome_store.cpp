@@ -1,8 +1,8 @@
-#include "creature/genome_store.h"
+#include "heredity/genome_store.h"
 
 #include "agents/agent_manager.h"
-#include "creature/history.h"
-#include "creature/moniker.h"
+#include "heredity/history.h"
+#include "heredity/moniker.h"
 #include "world/world.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "creature/genome.h"
+#include "heredity/genome.h"
 
 #include <algorithm>
 #include <array>
 
-#include "creature/genome_store.h"
-#include "creature/history.h"
 #include "foundation/error_message.h"
+#include "heredity/genome_store.h"
+#include "heredity/history.h"
 #include "platform/paths.h"
 #include "world/world.h"
 

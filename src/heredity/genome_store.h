@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "creature/genome.h"
+#include "heredity/genome.h"
 
 class Agent;
 

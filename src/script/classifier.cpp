@@ -1,4 +1,4 @@
-#include "agents/classifier.h"
+#include "script/classifier.h"
 
 #include <ostream>
 

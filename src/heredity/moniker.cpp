@@ -1,11 +1,10 @@
-#include "creature/moniker.h"
+#include "heredity/moniker.h"
 
 #include <array>
 #include <chrono>
 #include <random>
 
 #include "agents/agent_manager.h"
-#include "creature/genome.h"
 #include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
@@ -13,6 +12,7 @@
 #include "foundation/md5.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "heredity/genome.h"
 #include "world/world.h"
 
 namespace {

@@ -4,11 +4,11 @@
 
 #include "agents/agent_manager.h"
 #include "creature/creature_agent.h"
-#include "creature/genome_store.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "heredity/genome_store.h"
 
 AgentHandle AgentManager::MakeCreature(CreatureOrigin origin,
                                        const std::function<Creature*(std::uint32_t id)>& makeBody,

@@ -1,11 +1,11 @@
-#include "creature/history.h"
+#include "heredity/history.h"
 
 #include <algorithm>
 #include <ctime>
 
+#include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
-#include "creature/life_faculty.h"
 #include "images/photograph.h"
 #include "world/world.h"
 
@@ -72,9 +72,9 @@ void CreatureHistory::AddEvent(std::int32_t type, const std::string& moniker1,
     event.type = type;
     if (AgentHandle bearer = AgentManager::Instance().FindCreatureByMoniker(moniker);
         bearer.IsValid()) {
-        const LifeFaculty& life = bearer.GetCreatureReference().GetLifeFaculty();
-        event.ageInTicks = life.ageInTicks;
-        event.lifeStage = life.GetStage();
+        const Agent::Vitals vitals = bearer.GetAgentReference().GetVitals();
+        event.ageInTicks = vitals.ageInTicks;
+        event.lifeStage = vitals.lifeStage;
     }
     event.worldTick = static_cast<std::int32_t>(world.GetTick());
     event.realTime = static_cast<std::uint32_t>(std::time(nullptr));
@@ -129,7 +129,7 @@ HistoryStore::Status HistoryStore::GetMonikerStatus(const std::string& moniker) 
     const AgentManager& agents = AgentManager::Instance();
     if (const AgentHandle creature = agents.FindCreatureByMoniker(moniker); creature.IsLive()) {
         if (died) return body;
-        return creature.GetCreatureReference().GetLifeFaculty().born ? living : unborn;
+        return creature.GetAgentReference().GetVitals().born ? living : unborn;
     }
     if (died) return dead;
     if (history->FindLast(departures) > history->FindLast(arrivals)) return away;

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <vector>
 
-#include "creature/genome.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/random.h"
+#include "heredity/genome.h"
 
 namespace {
 
