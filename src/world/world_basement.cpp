@@ -90,6 +90,10 @@ std::vector<FilePath> ReadList(const std::string& path) {
 
 }  // namespace
 
+std::string World::GetAtticDirectory() {
+    return FolderInWorld("Attic");
+}
+
 std::string World::GetBasementDirectory() {
     return FolderInWorld("Basement");
 }
@@ -125,7 +129,7 @@ void World::RestoreFromBasement() {
 }
 
 void World::MoveToAttic() {
-    const std::string attic = FolderInWorld("Attic");
+    const std::string attic = GetAtticDirectory();
     std::vector<FilePath> later = std::move(filesGivenUp);
     filesGivenUp.clear();
     for (const FilePath& file : filesForAttic) {
