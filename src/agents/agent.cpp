@@ -33,6 +33,8 @@ Agent::~Agent() {
 void Agent::Trash() {
     if (!emission.spread.shares.empty()) World::Current()->GetMap().TakeBack(emission.spread);
     emission = {};
+    running = false;
+    StopAllScripts();  // a birth that this breaks off gives its genome back
     genomes.ClearAllSlots();
     if (movementState == Movement::floating) {
         AgentManager::Instance().RemoveFloatingAgent(this);
@@ -40,8 +42,6 @@ void Agent::Trash() {
     for (VEXOVar& variable : objectVariables)
         variable.SetInteger(0);
     namedVariables.clear();
-    running = false;
-    StopAllScripts();
     ports = {};
     hasInputs = emits = false;
     image = nullptr;
