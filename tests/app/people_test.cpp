@@ -51,3 +51,25 @@ TEST(People, HatchWhileThereIsRoom) {
         EXPECT_EQ("5", world.Ask("outv totl 4 1 0"));
     });
 }
+
+// A click on the balloon sends away who stands at its basket, and the next one brings him back.
+TEST(People, TravelByBalloon) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        const auto click = [&] {
+            world.Ask("rtar 3 4 1 mesg writ targ 0");
+            world.Tick(second);
+            return world.Ask("outv totl 4 1 0 outv pray coun \"EXPC\"");
+        };
+        world.Ask(
+            "new: simp 2 2 7 \"egg\" 1 0 0 gene load targ 1 \"mirl coral\" new: crea 4 targ 1 1 1 "
+            "mvsf 1590 900 born");
+        world.Tick(second);
+        world.Ask("rtar 4 1 0 aslp 1");
+        EXPECT_EQ("01", click());
+        EXPECT_EQ("10", click());
+        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp"));
+        world.Ask("rtar 4 1 0 dead");
+        EXPECT_EQ("10", click()) << "the dead stay";
+    });
+}
