@@ -393,6 +393,20 @@ def cloud():
     return frames
 
 
+def daylight():
+    """What lies over the whole view: nothing by day, the glow of dusk in the middle of the row, and at its end the night,
+    darkest at the top."""
+    day, dusk, night = (255, 190, 130, 0, 0), (246, 120, 66, 0.18, 0.28), (14, 22, 78, 0.66, 0.44)
+    frames = []
+    for step in range(41):
+        (start, end), way = ((day, dusk), step / 14) if step < 14 else ((dusk, night), (step - 14) / 26)
+        red, green, blue, top, bottom = (a + (b - a) * way for a, b in zip(start, end))
+        colour = f"#{round(red):02x}{round(green):02x}{round(blue):02x}"
+        frames.append(svg(16, 256, f'<defs>{gradient("g", [(0, colour, round(top, 3)), (1, colour, round(bottom, 3))])}</defs>'
+                                   '<rect width="16" height="256" fill="url(#g)"/>'))
+    return frames
+
+
 def leaf(x, y, turn, size, fill):
     return (f'<path d="M0,0 C{size * 0.3:.0f},{-size * 0.42:.0f} {size * 0.8:.0f},{-size * 0.36:.0f} {size},0 '
             f'C{size * 0.8:.0f},{size * 0.3:.0f} {size * 0.3:.0f},{size * 0.36:.0f} 0,0 Z" '
@@ -412,31 +426,57 @@ def sign(width, height, art):
 
 
 def welcome():
-    art = f'<text x="300" y="62" font-size="36" font-weight="600" text-anchor="middle" {BOOK_TYPE}>Welcome to the vale</text>'
-    art += '<path d="M24,78 H576 M24,246 H576" stroke="#8f6039" stroke-width="2" opacity="0.55"/>'
-    for i, (how, what) in enumerate([("Arrow keys, wheel", "look around; with Ctrl, nearer or farther"),
+    def line(y, how, what):
+        return (f'<text x="204" y="{y}" font-size="15.5" font-weight="600" text-anchor="end" {BOOK_TYPE.replace("#4a2f1b", "#a5442c")}>{how}</text>'
+                f'<text x="218" y="{y}" font-size="15.5" {BOOK_TYPE}>{what}</text>')
+    def rule(y):
+        return f'<path d="M44,{y} H596" stroke="#c9a56c" stroke-width="2"/>'
+    art = ('<path d="M20,19 L621,17 L619,381 L322,384 L19,381 Z" fill="#f8efd6" stroke="#b79f6d" stroke-width="1.5"/>'
+           + "".join(f'<circle cx="{x}" cy="{y}" r="4.5" fill="#5f3d22"/>' for x in (32, 608) for y in (30, 370))
+           + f'<text x="320" y="62" font-size="32" font-weight="600" text-anchor="middle" {BOOK_TYPE}>Welcome to the vale</text>{rule(75)}')
+    for i, (how, what) in enumerate([("Arrow keys, wheel", "look around"),
+                                     ("Ctrl and the wheel", "go nearer or farther; Ctrl+0 goes back"),
                                      ("Left click", "strokes a mirl, slaps its legs, touches things"),
-                                     ("Right click", "leads a mirl, lifts it with Shift; lifts things"),
-                                     ("Letters and Return", "talk to the mirls: they learn your words"),
-                                     ("Escape", "saves, and ends the game")]):
-        art += f'<text x="214" y="{109 + i * 30}" font-size="16" font-weight="600" text-anchor="end" {BOOK_TYPE}>{how}</text>'
-        art += f'<text x="232" y="{109 + i * 30}" font-size="16" {BOOK_TYPE}>{what}</text>'
-    art += (f'<text x="300" y="272" font-size="14" font-style="italic" text-anchor="middle" opacity="0.8" {BOOK_TYPE}>'
-            'Click here, and somebody hatches. The question mark brings this board back.</text>')
-    return [sign(600, 308, art)]
+                                     ("Right click", "takes a mirl by the hand, picks things up"),
+                                     ("Shift, right click", "lifts a mirl"),
+                                     ("Alt+Enter", "full screen"),
+                                     ("Escape", "closes this board, or saves and ends the game")]):
+        art += line(99 + i * 24, how, what)
+    art += rule(257) + line(281, "Write to them", "come, eat, push, rest. Well done: yes. Don\u2019t: no")
+    art += line(305, "\u201cme oof\u201d, \u201cme ow\u201d", "I need something! Write what: hungry, tired")
+    art += line(329, "\u201cbibble flip\u201d", "I do something. Soon it uses your words")
+    art += rule(343) + (f'<text x="320" y="366" font-size="14" font-style="italic" text-anchor="middle" {BOOK_TYPE}>'
+                        'Click here, and somebody hatches. The question mark brings this board back.</text>')
+    return [sign(640, 408, art)]
+
+
+def round_button(art):
+    return svg(44, 44, f'<circle cx="22" cy="22" r="18" fill="#c9986a" stroke="#5f3d22" stroke-width="3"/>{art}')
 
 
 def question():
     """Brings the welcome board back."""
-    return [svg(44, 44, f'<circle cx="22" cy="22" r="18" fill="#c9986a" stroke="#5f3d22" stroke-width="3"/>'
-                f'<text x="22" y="31" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>?</text>')]
+    return [round_button(f'<text x="22" y="31" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>?</text>')]
 
 
 def paw():
     """Shows the next mirl."""
     pads = "".join(f'<ellipse cx="{x}" cy="{y}" rx="3.2" ry="4" fill="#4a2f1b"/>' for x, y in ((12.5, 20), (18.5, 13.5), (25.5, 13.5), (31.5, 20)))
-    return [svg(44, 44, f'<circle cx="22" cy="22" r="18" fill="#c9986a" stroke="#5f3d22" stroke-width="3"/>{pads}'
-                '<path d="M22,19 C27,19 31,25 30,29 C29,33 25,31 22,31 C19,31 15,33 14,29 C13,25 17,19 22,19 Z" fill="#4a2f1b"/>')]
+    return [round_button(pads + '<path d="M22,19 C27,19 31,25 30,29 C29,33 25,31 22,31 C19,31 15,33 14,29 C13,25 17,19 22,19 Z" fill="#4a2f1b"/>')]
+
+
+def sound():
+    """Sounds and music: on, and off."""
+    horn = '<path d="M11,18 H16 L23,12 V32 L16,26 H11 Z" fill="#4a2f1b"/>'
+    strokes = 'fill="none" stroke="#4a2f1b" stroke-width="2.6" stroke-linecap="round"'
+    return [round_button(horn + f'<path d="M27,17 Q30,22 27,27 M31,14 Q36,22 31,30" {strokes}/>'),
+            round_button(horn + f'<path d="M27,18 L34,26 M34,18 L27,26" {strokes}/>')]
+
+
+def pause():
+    """The vale goes on, and it stands still."""
+    return [round_button('<path d="M15,13 H20 V31 H15 Z M24,13 H29 V31 H24 Z" fill="#4a2f1b"/>'),
+            round_button('<path d="M16,12 L32,22 L16,32 Z" fill="#4a2f1b"/>')]
 
 
 def spot():
@@ -448,7 +488,7 @@ def spot():
 
 def hint():
     """A strip for a few words about what the hand can do now."""
-    return [svg(400, 34, '<rect x="2" y="2" width="396" height="30" rx="15" fill="#f6ecd0" fill-opacity="0.92" stroke="#b79f6d" stroke-width="2"/>')]
+    return [svg(480, 34, '<rect x="2" y="2" width="476" height="30" rx="15" fill="#f6ecd0" fill-opacity="0.92" stroke="#b79f6d" stroke-width="2"/>')]
 
 
 def progress():
@@ -584,7 +624,9 @@ def paper():
 
 
 def chart():
-    return [planks(212, 132, 62)]
+    """With a strip of paper for the figures."""
+    paper = '<path d="M14,101 L198,100 L197,125 L15,126 Z" fill="#f6ecd0" stroke="#b79f6d" stroke-width="1.2"/>'
+    return [planks(212, 132, 62).replace("</svg>", paper + "</svg>")]
 
 
 def slate():
@@ -652,8 +694,8 @@ def balloon():
 
 
 SPRITES = {f.__name__: f for f in
-           (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, dewcup,
-            doll, egg, ember, feeling, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
-            paper, parcels, paw, progress, question, slate, snail, speech, spot, starmoss, tag, thistle, turnip, wasp, welcome, whirl)}
+           (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, daylight,
+            dewcup, doll, egg, ember, feeling, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
+            paper, parcels, pause, paw, progress, question, slate, snail, sound, speech, spot, starmoss, tag, thistle, turnip, wasp, welcome, whirl)}
 # What the game has in its journal, for other games: see PRAY MAKE.
 GIFTS = {"pinwheel": pinwheel}

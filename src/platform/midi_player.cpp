@@ -28,6 +28,7 @@ constexpr int frameSize = 2 * sizeof(float);
     FUNCTION(void*, new_fluid_synth, (void* settings))                                       \
     FUNCTION(void, delete_fluid_synth, (void* synth))                                        \
     FUNCTION(int, fluid_synth_sfload, (void* synth, const char* file, int resetPresets))     \
+    FUNCTION(int, fluid_synth_system_reset, (void* synth))                                   \
     FUNCTION(int, fluid_synth_reverb_on, (void* synth, int group, int on))                   \
     FUNCTION(int, fluid_synth_chorus_on, (void* synth, int group, int on))                   \
     FUNCTION(int, fluid_synth_write_float,                                                   \
@@ -85,8 +86,10 @@ std::string FindSoundFont() {
     return {};
 }
 
-// The synthesiser with one piece.
-class Synthesiser {
+}  // namespace
+
+// Plays one piece after the other on the same instruments, which take long to load.
+class MidiPlayer::Synthesiser {
 public:
     Synthesiser() {
         fluid.fluid_settings_setnum(settings.get(), "synth.sample-rate", rate);
@@ -96,9 +99,16 @@ public:
     const char* Open(const std::string& file) {
         if (!synth) return "The synthesiser can't be made";
         if (!fluid.fluid_is_midifile(file.c_str())) return "This is no MIDI file";
-        const std::string font = FindSoundFont();
-        if (font.empty() || fluid.fluid_synth_sfload(synth.get(), font.c_str(), 1) == fluidFailed)
-            return "There are no instruments: install a sound font";
+        if (!hasInstruments) {
+            const std::string font = FindSoundFont();
+            if (font.empty() ||
+                fluid.fluid_synth_sfload(synth.get(), font.c_str(), 1) == fluidFailed)
+                return "There are no instruments: install a sound font";
+            hasInstruments = true;
+        }
+        player.reset();
+        fluid.fluid_synth_system_reset(synth.get());
+        tick = 0;
         player.reset(fluid.new_fluid_player(synth.get()));
         if (!player || fluid.fluid_player_add(player.get(), file.c_str()) != fluidOk)
             return "The file can't be read";
@@ -109,7 +119,7 @@ public:
 
     // On the way to a place in the piece the instruments are set, but no note sounds.
     void SetSkipping(bool on) {
-        skipping = on;
+        if (std::exchange(skipping, on) == on) return;
         for (const auto effect : {fluid.fluid_synth_reverb_on, fluid.fluid_synth_chorus_on})
             effect(synth.get(), -1, !on);
     }
@@ -137,32 +147,48 @@ private:
     Owned settings{fluid.new_fluid_settings(), fluid.delete_fluid_settings};
     Owned synth{nullptr, fluid.delete_fluid_synth};
     Owned player{nullptr, fluid.delete_fluid_player};
+    bool hasInstruments = false;
     bool skipping = false;
     int tick = 0;
 };
 
-}  // namespace
-
-MidiPlayer::MidiPlayer(SDL_AudioDeviceID device, const std::string& itsFile, double start,
-                       float volume)
-    : file(ResolvePath(itsFile)) {
+MidiPlayer::MidiPlayer(SDL_AudioDeviceID device) {
     const SDL_AudioSpec spec{SDL_AUDIO_F32, 2, rate};
     stream = SDL_CreateAudioStream(&spec, nullptr);
-    if (!stream || !SDL_BindAudioStream(device, stream)) {
-        problem = "There is no audio device";
-        return;
+    if (stream && SDL_BindAudioStream(device, stream)) {
+        worker = std::thread(&MidiPlayer::Work, this);
+    } else {
+        SDL_DestroyAudioStream(std::exchange(stream, nullptr));
     }
-    SetVolume(volume);
-    worker = std::thread([this, start] {
-        ReserveCrashStack();
-        problem = Play(start);
-    });
 }
 
 MidiPlayer::~MidiPlayer() {
-    stopping = true;
+    {
+        const std::lock_guard lock(mutex);
+        stopping = true;
+        Change({}, 0);
+    }
     if (worker.joinable()) worker.join();
     SDL_DestroyAudioStream(stream);
+}
+
+void MidiPlayer::Play(const std::string& file, double start) {
+    const std::lock_guard lock(mutex);
+    Change(ResolvePath(file), start);
+    if (!stream) problem = "There is no audio device";
+}
+
+void MidiPlayer::Stop() {
+    const std::lock_guard lock(mutex);
+    Change({}, 0);
+}
+
+void MidiPlayer::Change(const std::string& file, double start) {
+    piece = {file, static_cast<std::int64_t>(start * rate / 1000), piece.number + 1};
+    rendered = piece.firstFrame;
+    problem = nullptr;
+    SDL_ClearAudioStream(stream);
+    changed.notify_one();
 }
 
 void MidiPlayer::SetVolume(float volume) {
@@ -170,40 +196,56 @@ void MidiPlayer::SetVolume(float volume) {
 }
 
 double MidiPlayer::GetPosition() const {
+    const std::lock_guard lock(mutex);
     const int waiting = SDL_GetAudioStreamQueued(stream) / frameSize;
     return static_cast<double>(std::max<std::int64_t>(rendered - waiting, 0)) * 1000 / rate;
 }
 
 std::string MidiPlayer::GetProblem() const {
-    const char* const text = problem;
-    return text ? text : "";
+    const std::lock_guard lock(mutex);
+    return problem ? problem : "";
 }
 
-const char* MidiPlayer::Play(double start) {
-    if (!GetFluid().isComplete) return "FluidSynth isn't installed";
-    Synthesiser synthesiser;
-    if (const char* const failure = synthesiser.Open(file)) return failure;
+void MidiPlayer::Work() {
+    ReserveCrashStack();
+    std::unique_ptr<Synthesiser> synthesiser;
+    std::unique_lock lock(mutex);
+    for (int done = 0; !stopping;) {
+        if (piece.number == done || piece.file.empty()) {
+            changed.wait(lock);
+            continue;
+        }
+        const Piece wanted = piece;
+        done = wanted.number;
+        lock.unlock();
+        const char* const failure = Perform(synthesiser, wanted);
+        lock.lock();
+        if (piece.number == done) problem = failure;
+    }
+}
 
-    std::array<float, 2048> samples;
-    const auto render = [&] {
-        const bool isAgain = synthesiser.Render(samples);
-        rendered = (isAgain ? 0 : rendered.load()) + samples.size() / 2;
-    };
-    const auto firstFrame = static_cast<std::int64_t>(start * rate / 1000);
-    synthesiser.SetSkipping(true);
-    while (!stopping && rendered < firstFrame)
-        render();
-    synthesiser.SetSkipping(false);
+// Returns the problem, or null when something else is wanted.
+const char* MidiPlayer::Perform(std::unique_ptr<Synthesiser>& synthesiser, const Piece& wanted) {
+    if (!GetFluid().isComplete) return "FluidSynth isn't installed";
+    if (!synthesiser) synthesiser = std::make_unique<Synthesiser>();
+    if (const char* const failure = synthesiser->Open(wanted.file)) return failure;
 
     constexpr int ready = rate / 5 * frameSize;
     constexpr std::chrono::milliseconds pause(20);
-    while (!stopping) {
-        if (SDL_GetAudioStreamQueued(stream) >= ready) {
-            std::this_thread::sleep_for(pause);
-            continue;
-        }
-        render();
+    std::array<float, 2048> samples;
+    constexpr std::int64_t frames = samples.size() / 2;
+    std::int64_t place = 0;
+    while (true) {
+        const bool skips = place < wanted.firstFrame;
+        synthesiser->SetSkipping(skips);
+        place = (synthesiser->Render(samples) ? 0 : place) + frames;
+        std::unique_lock lock(mutex);
+        const auto isWanted = [&] { return piece.number == wanted.number; };
+        while (isWanted() && !skips && SDL_GetAudioStreamQueued(stream) >= ready)
+            changed.wait_for(lock, pause);
+        if (!isWanted()) return nullptr;
+        if (skips) continue;
         SDL_PutAudioStreamData(stream, samples.data(), sizeof samples);
+        rendered = place;
     }
-    return nullptr;
 }

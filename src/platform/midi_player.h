@@ -2,34 +2,51 @@
 
 #include <SDL3/SDL_audio.h>
 
-#include <atomic>
+#include <condition_variable>
 #include <cstdint>
+#include <memory>
+#include <mutex>
 #include <string>
 #include <thread>
 
-// Plays a MIDI file again and again, from when this is made until it is destroyed. The synthesiser
-// is a library that is loaded when it is first needed, with the instruments that the system has. A
-// thread of its own does all that takes time, and keeps a little music ready for the device.
+// Plays MIDI files, one at a time and each again and again. The synthesiser is a library that is
+// loaded when it is first needed, with the instruments that the system has, and stays for the next
+// piece. A thread of its own does all that takes time, and keeps a little music ready for the
+// device: nobody waits for it until this is destroyed.
 class MidiPlayer {
 public:
-    // Begins so many milliseconds into the piece.
-    MidiPlayer(SDL_AudioDeviceID device, const std::string& file, double start, float volume);
+    explicit MidiPlayer(SDL_AudioDeviceID device);
     ~MidiPlayer();
     MidiPlayer(const MidiPlayer&) = delete;
     MidiPlayer& operator=(const MidiPlayer&) = delete;
 
+    // Begins so many milliseconds into the piece.
+    void Play(const std::string& file, double start);
+    void Stop();
     void SetVolume(float volume);  // from 0 to 1
-    double GetPosition() const;    // milliseconds
+    double GetPosition() const;    // milliseconds; 0 when nothing plays
     // Why nothing can be heard; empty while all is well.
     std::string GetProblem() const;
 
 private:
-    const char* Play(double start);  // returns the problem, or null when it has to stop
+    struct Piece {
+        std::string file;  // empty: none
+        std::int64_t firstFrame = 0;
+        int number = 0;
+    };
+    class Synthesiser;
 
-    std::string file;
+    void Change(const std::string& file, double start);
+    void Work();
+    const char* Perform(std::unique_ptr<Synthesiser>& synthesiser, const Piece& wanted);
+
     SDL_AudioStream* stream;
-    std::atomic<bool> stopping = false;
-    std::atomic<const char*> problem = nullptr;
-    std::atomic<std::int64_t> rendered = 0;  // frames since the piece began
     std::thread worker;
+    // The rest is shared with the worker.
+    mutable std::mutex mutex;
+    std::condition_variable changed;
+    Piece piece;
+    bool stopping = false;
+    const char* problem = nullptr;
+    std::int64_t rendered = 0;  // frames since the piece began
 };

@@ -40,14 +40,18 @@ void MidiMusic::Play(const std::string& name, bool resume) {
     midi.RememberPosition();
     const auto remembered = midi.positions.find(name);
     const bool isKnown = resume && remembered != midi.positions.end();
-    Stop();
     midi.file = name;
     midi.path = file.GetLocation();
-    midi.player = std::make_unique<MidiPlayer>(SoundManager::GetDevice(), midi.path,
-                                               isKnown ? remembered->second : 0, midi.GetGain());
+    if (!midi.player) midi.player = std::make_unique<MidiPlayer>(SoundManager::GetDevice());
+    midi.player->SetVolume(midi.GetGain());
+    midi.player->Play(midi.path, isKnown ? remembered->second : 0);
 }
 
 void MidiMusic::Stop() {
+    if (midi.player) midi.player->Stop();
+}
+
+void MidiMusic::Close() {
     midi.player.reset();
 }
 

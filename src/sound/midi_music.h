@@ -14,6 +14,7 @@ public:
     static bool DoesResume();
     static void Stop();
     static void StopAndForget();
+    static void Close();  // lets go of the audio device
 
     // False follows the generated music, when there is any.
     static void SetMuted(bool muted);

@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr std::size_t fadeLength = 512;  // frames from full loudness to silence
+
 // Hundredths of a decibel as a factor
 float ToGain(std::int32_t volume) {
     if (volume <= SoundManager::silent) return 0;
@@ -59,8 +61,10 @@ SoundManager::SoundManager() {
 
 SoundManager::~SoundManager() {
     StopAllSounds();
+    for (SDL_AudioStream* const stream : fadingStreams)
+        SDL_DestroyAudioStream(stream);
     if (--managerCount > 0) return;
-    MidiMusic::Stop();
+    MidiMusic::Close();
     SDL_CloseAudioDevice(std::exchange(device, 0));
 }
 
@@ -197,6 +201,8 @@ bool SoundManager::StartChannelStream(Channel& channel) {
     channel.position = channel.how.startFrame;
     channel.finished = false;
     ApplyChannelGain(channel);
+    // What begins in its middle would click.
+    channel.heard = channel.position == 0 ? channel.GetGain() : Gain{};
     SDL_SetAudioStreamGetCallback(channel.stream, StreamCallback, &channel);
     if (SDL_BindAudioStream(device, channel.stream)) return true;
     SDL_DestroyAudioStream(std::exchange(channel.stream, nullptr));
@@ -211,33 +217,74 @@ void SoundManager::ApplyChannelGain(Channel& channel) {
 
 // Where the stream ends, the audio thread has let go of the channel.
 void SoundManager::ReleaseChannel(Channel& channel) {
+    if (channel.stream && !channel.finished) FadeOut(channel);
     SDL_DestroyAudioStream(std::exchange(channel.stream, nullptr));
     --std::exchange(channel.wave, nullptr)->users;
     channel.fadeStep = 0;
     ++channel.generation;
 }
 
+// The channel is free at once, but its stream still plays a few milliseconds, since a sound that is
+// cut off clicks.
+void SoundManager::FadeOut(Channel& channel) {
+    SDL_AudioStream* const stream = std::exchange(channel.stream, nullptr);
+    SDL_LockAudioStream(stream);
+    SDL_SetAudioStreamGetCallback(stream, nullptr, nullptr);
+    std::array<SoundWave::Frame, fadeLength> room;
+    while (channel.heard.left > 0 || channel.heard.right > 0) {
+        const auto frames = channel.Mix(room, {});
+        SDL_PutAudioStreamData(stream, frames.data(), static_cast<int>(frames.size_bytes()));
+        if (channel.position < channel.wave->frames.size()) continue;
+        if (!channel.how.looping || frames.empty()) break;
+        channel.position = 0;
+    }
+    SDL_FlushAudioStream(stream);
+    SDL_UnlockAudioStream(stream);
+    fadingStreams.push_back(stream);
+}
+
+void SoundManager::FreeFadedStreams() {
+    std::erase_if(fadingStreams, [](SDL_AudioStream* stream) {
+        if (SDL_GetAudioStreamAvailable(stream) > 0) return false;
+        SDL_DestroyAudioStream(stream);
+        return true;
+    });
+}
+
+// A loudness that jumps would click, so it takes some time to reach another one.
+std::span<const SoundWave::Frame> SoundManager::Channel::Mix(std::span<SoundWave::Frame> room,
+                                                             Gain target) {
+    const std::size_t count = std::min(wave->frames.size() - position, room.size());
+    const SoundWave::Frame* const source = wave->frames.data() + position;
+    std::size_t i = 0;
+    const float step = 1 / (headroom * fadeLength);
+    for (; i < count && (heard.left != target.left || heard.right != target.right); ++i) {
+        heard.left += std::clamp(target.left - heard.left, -step, step);
+        heard.right += std::clamp(target.right - heard.right, -step, step);
+        room[i] = {source[i].left * heard.left, source[i].right * heard.right};
+    }
+    for (; i < count; ++i)
+        room[i] = {source[i].left * target.left, source[i].right * target.right};
+    position += static_cast<std::uint32_t>(count);
+    return room.first(count);
+}
+
 // On the audio thread. The wave doesn't change as long as the channel has it.
 void SoundManager::StreamCallback(void* data, SDL_AudioStream* stream, int wanted, int) {
     PrepareAudioThread();
     Channel& channel = *static_cast<Channel*>(data);
-    const std::vector<SoundWave::Frame>& frames = channel.wave->frames;
-    if (frames.empty()) channel.finished = true;
+    const std::size_t length = channel.wave->frames.size();
+    if (length == 0) channel.finished = true;
     if (channel.finished) return;
 
-    const float left = channel.left;
-    const float right = channel.right;
-    std::array<SoundWave::Frame, 1024> heard;
+    const Gain target = channel.GetGain();
+    std::array<SoundWave::Frame, 1024> room;
     while (wanted > 0) {
-        const std::size_t count = std::min(frames.size() - channel.position, heard.size());
-        const SoundWave::Frame* const source = frames.data() + channel.position;
-        for (std::size_t i = 0; i < count; ++i)
-            heard[i] = {source[i].left * left, source[i].right * right};
-        const int size = static_cast<int>(count * sizeof(SoundWave::Frame));
-        if (!SDL_PutAudioStreamData(stream, heard.data(), size)) return;
+        const auto frames = channel.Mix(room, target);
+        const int size = static_cast<int>(frames.size_bytes());
+        if (!SDL_PutAudioStreamData(stream, frames.data(), size)) return;
         wanted -= size;
-        channel.position += static_cast<std::uint32_t>(count);
-        if (channel.position < frames.size()) continue;
+        if (channel.position < length) continue;
         channel.position = 0;
         if (!channel.how.looping) {
             SDL_FlushAudioStream(stream);
@@ -308,6 +355,7 @@ void SoundManager::PlayDelayedSounds() {
 }
 
 void SoundManager::Update() {
+    FreeFadedStreams();
     PlayDelayedSounds();
     constexpr std::int32_t mostChange = 200;
     master += std::clamp(masterTarget - master, -mostChange, mostChange);

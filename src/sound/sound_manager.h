@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -90,18 +91,25 @@ public:
     void Unmute();
 
 private:
+    struct Gain {  // how loud it is on each side
+        float left = 0, right = 0;
+    };
     struct Channel {
         SoundWave* wave = nullptr;  // null: free
         SDL_AudioStream* stream = nullptr;
         SoundStart how;
         std::int32_t fadeStep = 0;
         std::uint32_t generation = 0;
-        // Shared with the audio thread, which alone moves the position once it has the stream
-        std::atomic<float> left = 0, right = 0;  // how loud it is on each side
+        // Shared with the audio thread, which alone moves the last two once it has the stream
+        std::atomic<float> left = 0, right = 0;  // how loud it is to be on each side
         std::atomic<bool> finished = false;
         std::uint32_t position = 0;
+        Gain heard;  // on its way to that
 
         bool IsHeard() const;
+        Gain GetGain() const { return {left, right}; }
+        // The next part of the sound, up to its end.
+        std::span<const SoundWave::Frame> Mix(std::span<SoundWave::Frame> room, Gain target);
     };
     struct DelayedSound {
         std::string name;
@@ -123,6 +131,8 @@ private:
     bool StartChannelStream(Channel& channel);
     void ApplyChannelGain(Channel& channel);
     void ReleaseChannel(Channel& channel);
+    void FadeOut(Channel& channel);
+    void FreeFadedStreams();
     void PlayDelayedSounds();
     void UpdateChannel(Channel& channel);
 
@@ -131,6 +141,7 @@ private:
     static inline float headroom = 1;
 
     std::array<Channel, channelCount> channels;
+    std::vector<SDL_AudioStream*> fadingStreams;  // the ends of sounds that were broken off
     std::vector<DelayedSound> delayedSounds;
     Cache<std::string> namedWaves;
     Cache<std::uint32_t> mungedWaves;

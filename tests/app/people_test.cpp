@@ -15,10 +15,13 @@ constexpr int minute = 60 * second;
 TEST(People, LiveFromOneGenerationToTheNext) {
     InProcessOfItsOwn([] {
         const StarterWorld world(1);
-        // All hatch soon, and are grown up at once.
+        // All hatch soon, and are grown up at once, as the first two are anyway.
         world.Ask("enum 2 2 1 addv va00 5 setv ov00 va00 next");
         world.Tick(3 * minute);
-        EXPECT_EQ("80", world.Ask("enum 4 1 0 ages 4 next outv totl 4 1 0 outv totl 2 2 1"));
+        EXPECT_EQ(
+            "80",
+            world.Ask(
+                "enum 4 1 0 doif cage lt 4 ages 4 endi next outv totl 4 1 0 outv totl 2 2 1"));
         // Without food they would be dead by the end of this.
         world.Tick(14 * minute);
         EXPECT_GE(std::stoi(world.Ask("outv totl 4 1 0")), 6);
@@ -62,6 +65,7 @@ TEST(People, TravelByBalloon) {
             return world.Ask("outv totl 4 1 0 outv pray coun \"EXPC\"");
         };
         world.Ask(
+            "enum 4 1 0 kill targ next enum 2 2 1 kill targ next "
             "new: simp 2 2 7 \"egg\" 1 0 0 gene load targ 1 \"mirl coral\" new: crea 4 targ 1 1 1 "
             "mvsf 1590 900 born");
         world.Tick(second);

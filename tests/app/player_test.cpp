@@ -16,8 +16,9 @@ constexpr int second = 20;
 
 class Player : public StarterWorld {
 public:
-    // The first mirl hatches when the player clicks on the board, and stays the only one.
+    // The first child hatches when the player clicks on the board, and stays the only mirl.
     Player() : StarterWorld(1) {
+        Ask("enum 2 2 1 doif ov02 gt 0 kill targ endi next");
         Wait(second);
         // Without a window all that floats lies in the middle, and this above the meadow.
         Ask("rtar 2 1 12 flto 0 -500");
@@ -138,6 +139,22 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         player.Ask("rtar 4 1 0 aslp 1");
         player.Write("Molly");
         EXPECT_EQ("0", player.Ask("rtar 4 1 0 outv aslp"));
+        EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
+
+TEST(Player, IsHeardAgainAfterWritingOnTheBoard) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.Point(player.Find("rtar 2 60 1", .5f, .5f));
+        player.Click(Queue::left);
+        player.Write("Hello");
+        player.PointAtMirl(.5f);
+        player.Click(Queue::left);
+        player.Write("come");
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"coco\"", 5 * second,
+                                     "rtar 2 1 13 doif targ eq null stop endi part 1 "));
+        EXPECT_EQ(0u, player.Ask("rtar 2 60 1 part 1 outs ptxt").find("Hello"));
         EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
     });
 }

@@ -138,6 +138,7 @@ TEST(StarterGame, CreaturesLearnWhatThePlayerSays) {
     StarterGame game;
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
+    game.Ask("enum 2 2 1 kill targ next enum 4 1 0 kill targ next");
     game.Ask(
         "rtar 2 40 1 mvsf 860 700 setv va01 posl new: simp 2 1 99 \"apple\" 1 0 0 attr 16 "
         "gene load targ 1 \"mirl coral\" seta va00 targ new: crea 4 va00 1 1 1 subv va01 60 "

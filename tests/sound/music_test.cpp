@@ -259,7 +259,8 @@ TEST(MidiPlayer, BeginsWhereItIsTold) {
     const RecordedSound sound(game);
     game.Write("Sounds/Tune.MID", MakeMidi());
     SoundManager manager;
-    const MidiPlayer player(SoundManager::GetDevice(), game.Path("Sounds/tune.mid"), 1200, 1);
+    MidiPlayer player(SoundManager::GetDevice());
+    player.Play(game.Path("Sounds/tune.mid"), 1200);
     const auto waitFor = [&](auto condition) {
         for (int i = 0; i < 1000 && !condition(player.GetPosition()); ++i)
             SDL_Delay(10);

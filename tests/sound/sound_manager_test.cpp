@@ -181,6 +181,35 @@ TEST(SoundManager, MutesAtOnceAndComesBackSlowly) {
     }
 }
 
+// The sound is a constant, so each click is a jump of what is heard.
+TEST(SoundManager, ChangesNothingSuddenly) {
+    const struct {
+        const char* what;
+        void (*change)(SoundManager& manager, SoundHandle sound);
+    } cases[] = {
+        {"softer", [](SoundManager& m, SoundHandle s) { m.SetChannelVolume(s, -1000, 0); }},
+        {"to the right", [](SoundManager& m, SoundHandle s) { m.SetChannelVolume(s, 0, 10000); }},
+        {"stopped", [](SoundManager& m, SoundHandle s) { m.StopSound(s, false); }},
+        {"muted", [](SoundManager& m, SoundHandle) { m.MuteNow(); }},
+        {"ended", [](SoundManager& m, SoundHandle) { m.StopAllSounds(); }},
+    };
+    for (const auto& c : cases) {
+        GameFolder game;
+        const RecordedSound sound(game);
+        SoundManager manager;
+        const SoundHandle loop = Play(manager, {.looping = true}, "level");
+        EXPECT_EQ(0.25f, sound.GetLevel()) << c.what;
+        const std::size_t before = sound.GetMix().size() - 1;
+        c.change(manager, loop);
+        EXPECT_LT(sound.GetLevel(), 0.25f) << c.what;
+        const auto mix = sound.GetMix();
+        float jump = 0;
+        for (std::size_t i = before; i + 1 < mix.size(); ++i)
+            jump = std::max(jump, std::abs(mix[i + 1].left - mix[i].left));
+        EXPECT_LT(jump, 0.001f) << c.what;
+    }
+}
+
 // What waits for the end of a sound must not wait for ever. This device is a pipe whose other end
 // is closed.
 TEST(SoundManager, GoesOnWhenTheDeviceIsLost) {
