@@ -67,7 +67,7 @@ TEST(People, TravelByBalloon) {
         world.Ask(
             "enum 4 1 0 kill targ next enum 2 2 1 kill targ next "
             "new: simp 2 2 7 \"egg\" 1 0 0 gene load targ 1 \"mirl coral\" new: crea 4 targ 1 1 1 "
-            "mvsf 1590 900 born");
+            "mvsf 1590 900 born motr 0");
         world.Tick(second);
         world.Ask("rtar 4 1 0 aslp 1");
         EXPECT_EQ("01", click());

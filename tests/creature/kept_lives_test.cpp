@@ -25,7 +25,7 @@ protected:
     }
     // One that does nothing of its own will.
     SkeletalCreature& Add(const std::string& script = "") {
-        CheckScripts({{MirlBirth(game) + "mvft 300 450 motr 0 " + script, ""}});
+        CheckScripts({{MirlBirth(game) + "mvft 300 400 motr 0 " + script, ""}});
         return AgentManager::Instance().GetCreatures().back().GetSkeletalCreatureReference();
     }
     // Keeps it in a variable of the game. Returns the moniker of its child.
@@ -33,12 +33,16 @@ protected:
         MirlBirth(game);
         return Ask(ball + "seta game \"egg\" targ gene move targ 1 pntr 1 outs gtos 1");
     }
+    // Those of all bodies, at any age.
     void HidePictures(bool hidden) const {
-        for (const char age : {'0', '1', '2', '4'}) {
-            const std::string picture = game.Path(std::string("Images/b0") + age + "a.c16");
-            const std::string away = picture + ".away";
-            std::error_code none;  // of that age
-            std::filesystem::rename(hidden ? picture : away, hidden ? away : picture, none);
+        std::filesystem::create_directory(game.Path("Away"));
+        const std::filesystem::path from = game.Path(hidden ? "Images" : "Away");
+        const std::filesystem::path to = game.Path(hidden ? "Away" : "Images");
+        std::vector<std::filesystem::path> names;
+        for (const auto& file : std::filesystem::directory_iterator(from))
+            names.push_back(file.path().filename());
+        for (const auto& name : names) {
+            if (name.string().starts_with("b0")) std::filesystem::rename(from / name, to / name);
         }
         BodyPartFiles::ClearCaches();
     }
