@@ -24,6 +24,22 @@ void UseCatalogue() {
     benchmark::DoNotOptimize(loaded);
 }
 
+// Rows of squares, each joined to its neighbours.
+void BuildMap(benchmark::State& state) {
+    UseCatalogue();
+    for (auto _ : state) {
+        Map map;
+        map.SetSize(20000, 20000, 200);
+        const int metaRoom = map.AddMetaRoom(0, 0, 20000, 20000, "");
+        for (int i = 0; i < state.range(0); ++i) {
+            const int x = i % 190 * 100;
+            const int y = i / 190 * 100;
+            map.AddRoom(metaRoom, x, x + 100, y, y, y + 100, y + 100);
+        }
+    }
+}
+BENCHMARK(BuildMap)->Arg(8000)->Arg(32000)->Unit(benchmark::kMillisecond);
+
 class MapBench : public benchmark::Fixture {
 public:
     void SetUp(const benchmark::State& state) override {

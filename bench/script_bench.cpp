@@ -47,6 +47,19 @@ const Loop loops[] = {
      "repe srtl va00 0",
      "local list, a = {}, 1 for i = 1, 100000 do a = a * 421 a = a + 1663 a = a % 7875 "
      "list[#list + 1] = a end table.sort(list)"},
+    {"queue", "setl va00 reps 32000 addf va00 7 repe reps 32000 popf va01 va00 repe",
+     "local list, first, last = {}, 1, 0 for i = 1, 32000 do first = first - 1 list[first] = 7 end "
+     "for i = 1, 32000 do local a = list[first] list[first] = nil first = first + 1 end"},
+    {"characters",
+     "sets va00 \"\" reps 1000 adds va00 \"0123456789\" repe setv va01 0 setv va02 0 "
+     "reps 50000 addv va01 1 doif va01 gt strl va00 setv va01 1 endi addv va02 char va00 va01 repe",
+     "local text = string.rep('0123456789', 1000) local i, sum = 0, 0 "
+     "for n = 1, 50000 do i = i + 1 if i > #text then i = 1 end sum = sum + text:byte(i) end"},
+    {"joined_conditions",
+     "setv va00 0 setv va01 1 loop addv va00 1 doif va00 gt 500 and va00 ne 7 or va01 eq 3 "
+     "addv va01 2 endi untl va00 ge 100000",
+     "local a, b = 0, 1 repeat a = a + 1 if a > 500 and a ~= 7 or b == 3 then b = b + 2 end "
+     "until a >= 100000"},
     {"strings",
      "reps 2000 sets va00 \"\" reps 100 adds va00 \"ab\" repe doif va00 eq \"x\" stop endi repe",
      "for i = 1, 2000 do local a = '' for j = 1, 100 do a = a .. 'ab' end "

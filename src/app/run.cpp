@@ -19,6 +19,7 @@
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
+#include "platform/memory_info.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/window_errors.h"
@@ -162,6 +163,7 @@ int Play() {
 }  // namespace
 
 int App::Run(int argumentCount, char** arguments) {
+    KeepFreedMemory();
     if (CrashHandler::ShowCrashDialog(product, argumentCount, arguments)) return 0;
     std::string commandLine;
     for (int i = 1; i < argumentCount; ++i)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <fstream>
 
 #include "foundation/error_message.h"
 #include "heredity/genome_store.h"
@@ -73,13 +74,14 @@ Genome Genome::ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slo
     return {FileNameFromMoniker(moniker), sex, stage, variant, moniker};
 }
 
+// The path is the one on the disk: nobody looks for it in other letters.
 void Genome::Write(const std::string& path) const {
-    std::FILE* file = path.empty() ? nullptr : OpenFile(path, "wb");
-    bool done = file && std::fwrite(magic.data(), 1, magic.size(), file) == magic.size() &&
-                std::fwrite(genes.data(), 1, genes.size(), file) == genes.size();
-    if (file) done = std::fclose(file) == 0 && done;
-    if (done) return;
-    if (file) DeleteOneFile(path);
+    std::ofstream file(path, std::ios::binary);
+    const bool isOpen = file.is_open();
+    file << magic << genes;
+    file.close();
+    if (file) return;
+    if (isOpen) DeleteOneFile(path);
     Fail("genome_error", 2, "Genome::Write", path);
 }
 

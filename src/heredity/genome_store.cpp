@@ -90,7 +90,7 @@ std::string FindFileForCopy(const std::string& moniker) {
 }  // namespace
 
 void GenomeStore::Install(std::int32_t slot, Genome& genome, const Origin& origin) {
-    genome.Write(Genome::FileNameFromMoniker(genome.moniker));
+    genome.Write(GetNewGenomePath(genome.moniker));
     World::Current()->MarkFileCreated(Genome::FilePathFromMoniker(genome.moniker));
     SetSlot(slot, genome.moniker);
     genome.RecordOriginEvents(origin.moniker1, origin.moniker2, origin.event);

@@ -13,6 +13,8 @@
 #include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "heredity/genome.h"
+#include "platform/paths.h"
+#include "platform/system_text.h"
 #include "world/world.h"
 
 namespace {
@@ -62,8 +64,18 @@ std::string GenerateMoniker(const std::string& firstParent, const std::string& s
         const std::string name = ChooseFriendlyName(genus);
         moniker = ZeroPadded(generation) + "-" + name + "-" +
                   GenerateMonikerCode(firstParent, secondParent);
-    } while (HoldsGeneMarker(moniker) || Genome::FilePathFromMoniker(moniker).Exists());
+    } while (HoldsGeneMarker(moniker) || GetFileStamp(GetNewGenomePath(moniker)) != FileStamp());
     return moniker;
+}
+
+std::string GetNewGenomePath(const std::string& moniker) {
+    const std::string name = moniker + ".gen";
+    std::string folder;
+    if (!IsPlainName(name) ||
+        !DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Genetics, folder, true)) {
+        return ResolvePath(Genome::FileNameFromMoniker(moniker));
+    }
+    return ResolvePath(folder) + ToUtf8(name);
 }
 
 std::string GenerateMonikerCode(std::string_view first, std::string_view second) {

@@ -21,16 +21,51 @@ std::vector<std::uint8_t> ReadFile(const std::string& path) {
     return bytes;
 }
 
+// As DecodePNG, for the small pictures that are read anew all the time, since each of their users
+// draws into his own: speech bubbles above all. The last ones are kept.
+std::unique_ptr<std::uint32_t[]> DecodeAgain(std::span<const std::uint8_t> stream,
+                                             std::uint32_t& width, std::uint32_t& height) {
+    struct Picture {
+        std::vector<std::uint8_t> stream;
+        std::uint32_t width;
+        std::uint32_t height;
+        std::vector<std::uint32_t> pixels;
+    };
+    constexpr std::size_t mostPictures = 32;
+    constexpr std::size_t mostPixels = 256 * 256;
+    static std::vector<Picture> pictures;  // the last one that was used comes first
+
+    auto known = std::ranges::find_if(
+        pictures, [&](const Picture& each) { return std::ranges::equal(each.stream, stream); });
+    if (known == pictures.end()) {
+        auto pixels = DecodePNG(stream, width, height);
+        const std::size_t area = std::size_t{width} * height;
+        if (!pixels || area > mostPixels) return pixels;
+        if (pictures.size() == mostPictures) pictures.pop_back();
+        known = pictures.insert(
+            pictures.end(),
+            {{stream.begin(), stream.end()}, width, height, {pixels.get(), pixels.get() + area}});
+    }
+    std::rotate(pictures.begin(), known, known + 1);
+    const Picture& picture = pictures.front();
+    width = picture.width;
+    height = picture.height;
+    auto pixels = std::make_unique_for_overwrite<std::uint32_t[]>(picture.pixels.size());
+    std::ranges::copy(picture.pixels, pixels.get());
+    return pixels;
+}
+
 // Decodes the stream of image i, and takes the size that it really has. Headers stand behind each
 // other at the given place.
 bool DecodeImage(std::span<const std::uint8_t> file, std::size_t headers, std::uint32_t i,
-                 std::uint32_t imagesInFile, Bitmap& image) {
+                 std::uint32_t imagesInFile, Bitmap& image,
+                 decltype(DecodePNG)& decode = DecodePNG) {
     ReadImageHeader(file, headers + i * ImageHeaderSize, image);
     const std::size_t end =
         i + 1 < imagesInFile ? ReadNumber<std::uint32_t>(file, headers + (i + 1) * ImageHeaderSize)
                              : file.size();
     std::uint32_t width = 0, height = 0;
-    auto pixels = DecodePNG(FindPNGStream(file, image.offset, end), width, height);
+    auto pixels = decode(FindPNGStream(file, image.offset, end), width, height);
     if (!pixels) return false;
     image.width = static_cast<std::int32_t>(width);
     image.height = static_cast<std::int32_t>(height);
@@ -174,7 +209,8 @@ bool Gallery::LoadWholeFile() {
     if (streams) {
         if (bytes.size() < SpriteHeaderSize + inFile * ImageHeaderSize) return false;
         for (std::uint32_t i = 0; i < count; ++i) {
-            if (!DecodeImage(bytes, SpriteHeaderSize, firstImage + i, inFile, images[i]))
+            if (!DecodeImage(bytes, SpriteHeaderSize, firstImage + i, inFile, images[i],
+                             DecodeAgain))
                 return false;
         }
         return true;

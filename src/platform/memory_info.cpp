@@ -1,5 +1,6 @@
 #include "platform/memory_info.h"
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -31,4 +32,12 @@ MemoryFigures GetMemoryFigures() {
     const std::uint64_t used = pages * static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
     figures.freeAddresses = figures.addresses - std::min(used, figures.addresses);
     return figures;
+}
+
+void KeepFreedMemory() {
+#ifdef __GLIBC__
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_TOP_PAD, 1 << 20);
+#endif
 }

@@ -18,3 +18,8 @@ struct MemoryFigures {
 
 // All zeros where the system doesn't tell.
 MemoryFigures GetMemoryFigures();
+
+// Call it before anything else. Memory that the program frees then stays with it: lists that grow
+// and saves of large worlds would else get theirs from the system again each time, which takes
+// longer than filling it.
+void KeepFreedMemory();

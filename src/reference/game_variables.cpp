@@ -25,9 +25,9 @@ const DocTable& GameVariablesTable() {
             {"@engine_password@", "String", "&lt;NONE&gt;",
              "The world's password.  All that it does is to be what PSWD returns, so that the "
              "scripts that switch worlds can ask for it."},
-            {"@engine_creature_template_size_in_mb@", "Integer", "1",
-             "Room for the pictures of a creature, in megabytes.  Trouble follows when the "
-             "pictures of one stage of life need more."},
+            {"@engine_creature_template_size_in_mb@", "Integer", "0",
+             "Room for the pictures of a creature on the disk, in megabytes.  0 stands for 6.  The "
+             "file grows when the pictures of one stage of life need more."},
             {"@engine_near_death_track_name@", "String", "&lt;NONE&gt;",
              "The music track, with its MNG file before it if need be, that is played while a "
              "creature is close to death."},

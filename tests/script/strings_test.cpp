@@ -9,6 +9,10 @@ TEST(Strings, ConvertAndCut) {
         {"outv char \"A\" 1 outv char \"\xff\" 1", "65-1"},
         {"outv char \"\" 1", "There is no character at this position", failed},
         {"sets va00 \"cat\" char va00 1 104 outs va00", "hat"},
+        // The second operand changes the text after it was taken.
+        {"sets va00 \"cat\" outv char va00 stoi vexo 1 0 0 0 \"char va00 1 104 outv 1\" 0 1 va01 "
+         "outs va00",
+         "99hat"},
         {"sets va00 \"cat\" char va00 1 256", "A character's value", failed},
         {"setv va00 1 char va00 1 65", "Expected a text", failed},
         {"outs subs \"hello\" 2 3 outs subs \"hello\" 6 0 outs subs \"hello\" 2 -1", "ellello"},

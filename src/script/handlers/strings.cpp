@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <istream>
 #include <optional>
 #include <tuple>
@@ -24,11 +25,41 @@ void SetCharacter(std::string& result, std::int32_t code) {
     if (code >= 1 && code <= 255) result.assign(1, static_cast<char>(code));
 }
 
-char& GetCharacter(std::string& text, std::int32_t index) {
+std::size_t RequireCharacter(const std::string& text, std::int32_t index) {
     if (index < 1 || static_cast<std::size_t>(index) > text.size())
         VEXOMachine::ThrowRunError(RunError::NoCharacter);
-    return text[static_cast<std::size_t>(index) - 1];
+    return static_cast<std::size_t>(index) - 1;
 }
+
+// A text to look at, with so many numbers behind it. Scripts go through long texts character by
+// character: a variable's text is copied only where one of the numbers may come from a script that
+// changes it.
+class TextOperand {
+public:
+    TextOperand(VEXOMachine& machine, int numbersBehind) {
+        const Cell::Kind kind = machine.PeekOperand()->kind;
+        if (kind != Cell::Local && kind != Cell::Variable) {
+            copy = machine.FetchString();
+            return;
+        }
+        const VEXOVar& variable = machine.FetchVariableReference();
+        if (variable.GetKind() != VEXOVar::Kind::String)
+            VEXOMachine::ThrowRunError(RunError::NotString);
+        text = &variable.GetString();
+        const Cell* const behind = machine.PeekOperand();
+        const bool isSafe = std::all_of(behind, behind + numbersBehind, [](const Cell& cell) {
+            return cell.kind == Cell::Integer || cell.kind == Cell::Local;
+        });
+        if (!isSafe) text = &(copy = *text);
+    }
+    TextOperand(const TextOperand&) = delete;
+    TextOperand& operator=(const TextOperand&) = delete;
+    const std::string& Get() const { return *text; }
+
+private:
+    std::string copy;
+    const std::string* text = &copy;
+};
 
 std::istream& RequireInput(VEXOMachine& machine) {
     if (!machine.GetInput()) VEXOMachine::ThrowRunError(RunError::NoInput);
@@ -74,15 +105,15 @@ void GeneralHandlers::StringRV_VTOS(VEXOMachine& machine, std::string& result) {
 
 HELP(GeneralHandlers, IntegerRV_STRL) = "Returns the length of a string.";
 std::int32_t GeneralHandlers::IntegerRV_STRL(VEXOMachine& machine) {
-    return static_cast<std::int32_t>(machine.FetchString().size());
+    return static_cast<std::int32_t>(TextOperand(machine, 0).Get().size());
 }
 
 HELP(GeneralHandlers,
      IntegerRV_CHAR) = "Returns a character from a string.  String indicies begin at 1.";
 std::int32_t GeneralHandlers::IntegerRV_CHAR(VEXOMachine& machine) {
-    std::string text = machine.FetchString();
+    const TextOperand text(machine, 1);
     const std::int32_t index = machine.FetchInteger();
-    return static_cast<signed char>(GetCharacter(text, index));
+    return static_cast<signed char>(text.Get()[RequireCharacter(text.Get(), index)]);
 }
 
 HELP(GeneralHandlers, Command_CHAR) = "Sets a character in a string.  String indices begin at 1.";
@@ -92,9 +123,10 @@ void GeneralHandlers::Command_CHAR(VEXOMachine& machine) {
     const std::int32_t code = machine.FetchInteger();
     if (variable.Get().GetKind() != VEXOVar::Kind::String)
         VEXOMachine::ThrowRunError(RunError::NotString);
-    char& character = GetCharacter(variable.Get().GetString(), index);
+    std::string& text = variable.Get().GetString();
+    const std::size_t place = RequireCharacter(text, index);
     if (code < 0 || code > 255) VEXOMachine::ThrowRunError(RunError::BadCharacter);
-    character = static_cast<char>(code);
+    text[place] = static_cast<char>(code);
 }
 
 HELP(GeneralHandlers, StringRV_SUBS) =
@@ -102,9 +134,10 @@ HELP(GeneralHandlers, StringRV_SUBS) =
     "String indices begin at 1.  It is an error when the string has fewer characters; a count of "
     "-1 takes all that are left.";
 void GeneralHandlers::StringRV_SUBS(VEXOMachine& machine, std::string& result) {
-    const std::string text = machine.FetchString();
+    const TextOperand operand(machine, 2);
     const std::int32_t start = machine.FetchInteger();
     const std::int32_t count = machine.FetchInteger();
+    const std::string& text = operand.Get();
     const auto length = static_cast<std::int64_t>(text.size());
     // Scripts ask for all that is left by a negative count, or by one so large that the sum wraps.
     const std::int32_t end = Subtracting()(Adding()(start, count), 1);
