@@ -175,16 +175,14 @@ void SkeletalCreature::BumpIntoWall(std::int32_t side) {
 
 // After a change of pose: the free foot may have come down, or the body against a wall. The
 // metaroom is the one from before, since the new pose may lie wholly beyond its seam. Scripts that
-// hear of it may end the creature. As long as no leg moves, the standing foot stays: who only
-// turned would hop up the slightest slope.
-void SkeletalCreature::FollowFloor(std::int32_t metaRoom, bool steps) {
+// hear of it may end the creature.
+void SkeletalCreature::FollowFloor(std::int32_t metaRoom) {
     const bool rightward = upFootPosition.x > previousUpFootPosition.x;
     const Box swept{rightward ? previousUpFootPosition.x : boundingBox.left,
                     std::min(previousTop, boundingBox.top),
                     rightward ? boundingBox.right : previousUpFootPosition.x,
                     std::max(previousUpFootPosition.y, upFootPosition.y)};
-    const Stride stride = FindStride(downFootPosition, steps ? upFootPosition : downFootPosition,
-                                     swept, rightward, metaRoom);
+    const Stride stride = FindStride(downFootPosition, upFootPosition, swept, rightward, metaRoom);
     // The chemistry feels how the floor rises in the direction of the creature.
     const float rise = direction == Facing::east ? -stride.slope : stride.slope;
     upslope = std::max(rise, 0.0f);

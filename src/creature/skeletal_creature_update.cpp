@@ -263,11 +263,7 @@ void SkeletalCreature::ApplyPoseString(const PoseString& pose) {
     if (movementState == Movement::inVehicle) {
         if (carrier.IsValid()) StayInCabin(GetCabinAround().box);
     } else if (movementState == Movement::autonomous && atRest) {
-        constexpr std::size_t legs = 6;
-        const auto firstLeg = pose.begin() + PosePlace::firstLimb;
-        const bool steps =
-            std::any_of(firstLeg, firstLeg + legs, [](char joint) { return joint != keep; });
-        FollowFloor(metaRoom, steps);
+        FollowFloor(metaRoom);
     }
 }
 

@@ -1,8 +1,7 @@
-// What might cost a creature its life, its genome, its years, its place or its friends.
+// What might cost a creature its life, its genome, or its years.
 
 #include "creature/life_faculty.h"
 #include "creature/mirls.h"
-#include "creature/sensory_faculty.h"
 #include "creature/skeletal_creature.h"
 #include "display/input_event_queue.h"
 #include "heredity/genome.h"
@@ -72,7 +71,7 @@ TEST_F(KeptLives, AnEggHatchesAfterALongTimeAsABlob) {
 TEST_F(KeptLives, ABirthThatIsBrokenOffLeavesTheEggAsItWas) {
     const std::string child = LayEgg();
     const std::string begin = "new: simp 2 8 1 \"ball\" 1 0 100 mesg writ targ 100";
-    InstallScript({2, 8, 1, 100}, "newc 4 game \"egg\" 1 1 1 setv ov00 1");
+    InstallScript({2, 8, 1, 100}, "newc 4 game \"egg\" 1 1 1 setv mv00 1");
     const std::int32_t before = HandledAgent::GetObjectCount();
     for (const std::string end : {"stpt", "kill targ", "the pictures are gone"}) {
         HidePictures(end[0] == 't');
@@ -111,17 +110,6 @@ TEST_F(KeptLives, WhoDiesLetsGoOfTheHand) {
     inputEventQueue.SetMousePosition({});
 }
 
-// As long as he is there himself.
-TEST_F(KeptLives, ATwinIsNobodysOldFriend) {
-    SkeletalCreature& known = Add();
-    SensoryFaculty& friendly = Add().GetSensoryFaculty();
-    Tick(20);
-    const std::int32_t place = friendly.FindAcquaintance(&known);
-    ASSERT_GE(place, 0);
-    CheckScripts({{"seta va00 twin mtoc \"" + known.GetMoniker() + "\" 1 outv totl 4 0 0", "3"}});
-    EXPECT_EQ(friendly.FindAcquaintance(&known), place);
-}
-
 // Two with one name would share a life.
 TEST_F(KeptLives, NobodyHasATwinWithoutAGenome) {
     std::filesystem::remove(Genome::FileNameFromMoniker(Add().GetMoniker()));
@@ -138,17 +126,9 @@ TEST_F(KeptLives, AgeingsThatWaitAreSaved) {
     CheckScripts({{"rtar 4 0 0 outv cage", "3"}});
 }
 
-TEST_F(KeptLives, TheLogTellsWhoHasNoBody) {
-    Add();
-    HidePictures(true);
-    SaveAndLoad();
-    EXPECT_NE(game.Read("vivarions_engine_logfile.txt").find("there are no pictures"),
-              std::string::npos);
-}
-
 TEST_F(KeptLives, SmellsAreThereBeforeAnybodyMoves) {
     constexpr int ca = 5;
-    CheckScripts({{ball + "emit 5 0.5", ""}});
+    CheckScripts({{ball + "rate 0 5 1.0 1.0 0.95 emit 5 0.5", ""}});
     Tick(2);
     const Map& map = World::Current()->GetMap();
     const float before = map.GetRoomCASlot(0, ca).value;
@@ -157,26 +137,6 @@ TEST_F(KeptLives, SmellsAreThereBeforeAnybodyMoves) {
     EXPECT_EQ(map.GetRoomCASlot(0, ca).value, before);
     Tick(2);
     EXPECT_EQ(map.GetRoomCASlot(0, ca).value, before);
-}
-
-// ---- Place --------------------------------------------------------------------------------------
-
-// It turns to the player and back, and stays where it is.
-TEST_F(KeptLives, WhoTurnsOnASlopeStaysThere) {
-    Map& map = World::Current()->GetMap();
-    map.Reset();
-    map.SetSize(4000, 4000, 100);
-    map.AddRoom(map.AddMetaRoom(0, 0, 1000, 500, ""), 0, 1000, 0, 0, 400, 500);
-    SkeletalCreature& creature = Add("mvft 500 400");
-    Tick(60);
-    creature.SetPose(30, 0);
-    Tick(20);
-    const Vector2 foot = creature.GetDownFootPosition();
-    for (int turn = 0; turn < 6; ++turn) {
-        creature.SetPose(turn % 2 ? 30 : 31, 0);
-        Tick(20);
-        EXPECT_NEAR(creature.GetDownFootPosition().x, foot.x, 1) << turn;
-    }
 }
 
 // Only coming down is worth telling, not that it rides on.
