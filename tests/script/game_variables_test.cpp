@@ -1,4 +1,5 @@
 #include "script/request_table.h"
+#include "support/game_folder.h"
 #include "world/calendar.h"
 #include "world/world.h"
 
@@ -15,6 +16,13 @@ TEST(GameVariables, AreMadeListedAndDeletedByName) {
         {"setm zida \"l\" {1 2} outv elem zida \"l\" 1 outs eamn \"\" dele \"l\" outs eamn \"\"",
          "2l"},
     });
+}
+
+// It decides on the world's music from when it is there: 0 turned the moods off.
+TEST(GameVariables, ToLookAtTheMusicsMoodChangesNothing) {
+    const GameFolder game("\"Main Directory\" .\n", "SplitDirectory 0\nMusicMoodTracking 5\n");
+    World world;
+    CheckScripts({{"outv game \"engine_music_mood\" outv game \"engine_mute\"", "50"}});
 }
 
 TEST(Calendar, CountsDaysSeasonsAndYears) {
