@@ -115,6 +115,6 @@ TEST_F(BrainCommandsTest, KeepWhatWasLearntInAFile) {
             RunRequest("execute\ntarg agnt " + std::to_string(creature.GetUniqueId()) +
                        " setv va00 chem 9 plmu 0 \"" + file + "\" doif va00 eq chem 9 outv 1 endi");
         EXPECT_EQ(answer.text, "1");
-        EXPECT_NE(answer.errors, "");
+        EXPECT_NE(answer.errorsToShow, "");
     }
 }
