@@ -32,14 +32,14 @@ Agent::~Agent() {
 void Agent::Trash() {
     if (!emission.spread.shares.empty()) Map::Current()->TakeBack(emission.spread);
     emission = {};
+    running = false;
+    StopAllScripts();  // a birth that this breaks off gives its genome back
     genomes.ClearAllSlots();
     if (movementState == Movement::floating) {
         AgentManager::Instance().RemoveFloatingAgent(this);
     }
     objectVariables.Clear();
     namedVariables.clear();
-    running = false;
-    StopAllScripts();
     ports = {};
     hasInputs = emits = false;
     image = nullptr;

@@ -133,6 +133,10 @@ void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
     for (AgentWalk walk; Agent* agent = walk.Next();) {
         if (agent->markedForDeath) KillAgent(agent);
     }
+    // Whoever comes first in the next tick smells what all the others emit.
+    for (AgentWalk walk; Agent* agent = walk.Next();) {
+        if (agent->emission.navigable) agent->UpdateCAEmission();
+    }
 }
 
 void AgentManager::DiscardReadAgents(VivarionsArchive& archive) {

@@ -77,7 +77,12 @@ bool Vehicle::SetAttributes(std::int32_t word) {
 void Vehicle::MoveTo(Vector2 corner) {
     const Vector2 way = corner - position;
     CompoundAgent::MoveTo(corner);
-    if (!(way == Vector2{})) ForPassengers([way](Agent& passenger) { passenger.MoveBy(way); });
+    if (way == Vector2{}) return;
+    ForPassengers([way](Agent& passenger) {
+        const bool stands = passenger.atRest;
+        passenger.MoveBy(way);
+        passenger.atRest = stands;
+    });
 }
 
 // A step of a move with dependants, of whom the passengers are some.

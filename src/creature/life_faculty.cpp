@@ -120,7 +120,10 @@ void LifeFaculty::Die(Cause cause) {
         carried.GetAgentReference().DropFromCarrier(self, VEXOVar::NoParameter,
                                                     VEXOVar::NoParameter, false);
     }
-    // The script of what it dropped may have done the rest.
+    if (self.IsLive()) {
+        self.GetAgentReference().StopHoldingHands(self, VEXOVar::NoParameter, VEXOVar::NoParameter);
+    }
+    // The scripts that this ran may have done the rest.
     if (state == dead || !self.IsLive()) return;
 
     for (const AgentHandle& other : AgentManager::Instance().GetCreatures()) {

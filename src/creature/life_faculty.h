@@ -34,6 +34,7 @@ public:
     // last one the creature dies.
     void AgeOnce();
     std::int32_t GetStage() const { return stage; }
+    std::int32_t pendingAgeings = 0;  // for which the body wasn't ready
 
     std::int32_t sex = 1;  // 1 male, 2 female
     std::int32_t variant = 0;
@@ -52,5 +53,4 @@ private:
     std::array<Locus, 7> ageLoci;  // each ends a stage of life
     State state = alert;
     std::int32_t stage = 0;
-    std::int32_t pendingAgeings = 0;  // for which the body wasn't ready
 };

@@ -165,6 +165,8 @@ void SensoryFaculty::MeetAgain() {
     const AgentHandle self = agent->GetSelfHandle();
     const std::string moniker = creature->GetMoniker();
     if (moniker.empty()) return;  // it would be everybody's missing friend
+    // A copy of somebody who is still there is nobody's friend yet.
+    if (AgentManager::Instance().FindCreatureByMoniker(moniker).IsLive()) return;
     for (const AgentHandle& other : AgentManager::Instance().GetCreatures()) {
         if (!other.IsLive() || other == self) continue;
         CreatureFacultyInterface& friendOfIt = other.GetCreatureReference();

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "agents/agent_manager.h"
+#include "creature/life_faculty.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/app_state.h"
 #include "foundation/strings.h"
@@ -93,10 +94,14 @@ void SkeletalCreature::Describe(Record& r) {
     r.Byte(expression);
     r.Byte(expressionGroup);
     r.Int(eyesOpen);
-    // What a click did before the creature was led stands in a number further on. Older engines
-    // keep that one and this flag without a meaning, and never set the flag.
-    bool knowsClickBefore = holdingHands;
-    r.Int(knowsClickBefore);
+    // Older engines keep this as a flag without a meaning, which they never set. The first bit says
+    // that a number further on tells what a click did before the creature was led, the others how
+    // many ageings wait.
+    std::int32_t& ageings = GetLifeFaculty().pendingAgeings;
+    std::int32_t spare = holdingHands | ageings << 1;
+    r.Int(spare);
+    const bool knowsClickBefore = spare & 1;
+    ageings = std::clamp(spare >> 1, 0, LifeFaculty::senile + 1);
     r.Int(trackedByCamera);
     for (PoseString& pose : poses)
         Characters(r, pose);
@@ -131,7 +136,9 @@ bool SkeletalCreature::Read(VivarionsArchive& archive) {
     if (!Agent::Read(archive)) return false;
     LoadRecord record(archive);
     Describe(record);
-    ReadFields(archive);
+    const std::int32_t ageings = GetLifeFaculty().pendingAgeings;
+    ReadFields(archive);  // brings another life faculty
+    GetLifeFaculty().pendingAgeings = ageings;
     RepairStoredNumbers();
     RepairStoredBody();
     // A copy gets a genome of its own first.

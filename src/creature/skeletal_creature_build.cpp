@@ -209,7 +209,12 @@ bool SkeletalCreature::TakePartFile() {
     std::string extension;
     const BodyPartFileKey key = BodyPartFiles::FindBestMatchAmong(
         GetPictureLook(build->appearance, part), DirectoryKind::Images, extension);
-    if (!key) return false;
+    if (!key) {
+        FlightRecorder::Log(FlightRecorder::Fatal,
+                            "Creature %s has no body: there are no pictures of its part %c",
+                            GetMoniker().c_str(), static_cast<char>('a' + part));
+        return false;
+    }
     build->gallery->TakePart(part, FindBodyPartFile(key, extension, DirectoryKind::Images),
                              tintOverrides[part] == -1
                                  ? build->appearance.tint

@@ -54,10 +54,17 @@ void Genome::TakeContent(const std::string& path) {
     if (!genes.starts_with(magic)) Fail("genome_old_dna", 0, "Genome::Genome", path);
     genes.erase(0, magic.size());
     end = genes.find(endMarker);
-    if (end != std::string::npos) return;
+    if (end == std::string::npos) {
+        end = genes.size();
+        genes += endMarker;
+    }
+    // Genomes that came without an end once got so many zeros before it. With them the last gene is
+    // too long for a child.
     constexpr std::size_t padding = 1020;
-    end = genes.size() + padding;
-    genes.append(padding, '\0').append(endMarker);
+    if (end >= padding && genes.find_first_not_of('\0', end - padding) == end) {
+        end -= padding;
+        genes.erase(end, padding);
+    }
 }
 
 Genome Genome::ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slot, std::int32_t sex,

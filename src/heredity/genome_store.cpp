@@ -1,8 +1,10 @@
 #include "heredity/genome_store.h"
 
+#include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "heredity/history.h"
 #include "heredity/moniker.h"
+#include "platform/paths.h"
 #include "world/world.h"
 
 namespace {
@@ -77,6 +79,14 @@ Genome LoadGenome(const std::string& moniker) {
     return {Genome::FileNameFromMoniker(moniker), 0, 0, 0, moniker};
 }
 
+// Where the genome of an agent's copy lies. While the agent was only a blob, nobody seemed to need
+// it any more, and the world may have put it away.
+std::string FindFileForCopy(const std::string& moniker) {
+    const std::string path = Genome::FileNameFromMoniker(moniker);
+    if (path.empty() || FileExists(path)) return path;
+    return World::GetAtticDirectory() + Genome::FilePathFromMoniker(moniker).GetName();
+}
+
 }  // namespace
 
 void GenomeStore::Install(std::int32_t slot, Genome& genome, const Origin& origin) {
@@ -137,8 +147,11 @@ void GenomeStore::ReallocateMonikers() {
     for (std::int32_t slot = 0; slot < std::int32_t(monikers.size()); ++slot) {
         const std::string original = GetSlot(slot);
         if (original.empty()) continue;
-        CloneSlot(slot, original);
-        World::Current()->MarkFileCreated(Genome::FilePathFromMoniker(original));
+        const std::string file = FindFileForCopy(original);
+        const bool isItsOwn = slot == 0 && owner.HasType(creatureAgentBit);
+        Put(slot, noMoniker);  // the file stays the original's
+        if (!isItsOwn && !FileExists(file)) continue;
+        CloneSlot(slot, {file, 0, 0, 0, original});
         const CreatureHistory& model = histories.GetCreatureHistory(original);
         CreatureHistory& clone = histories.GetCreatureHistory(GetSlot(slot));
         clone.gender = model.gender;

@@ -47,7 +47,8 @@ public:
     };
     bool Crossover(std::int32_t slot, const Parent& mother, const Parent& father, bool conceived);
 
-    // For the copy of an agent: its genomes become clones, and the originals keep their files.
+    // For the copy of an agent: its genomes become clones, and the originals keep their files. What
+    // is lost leaves an empty slot, but throws when it is the genome that the agent lives by.
     void ReallocateMonikers();
 
     // ---- Saving ---------------------------------------------------------------------------------

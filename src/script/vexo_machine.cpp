@@ -139,6 +139,7 @@ void VEXOMachine::StopScriptExecuting() {
     // These may take the agent with them, and this machine with the agent.
     const ScriptHandle oldScript = std::move(script);
     const AgentHandle oldOwner = std::move(owner);
+    if (const auto undo = std::exchange(undoBlocked, nullptr)) undo();
 }
 
 // Numbers and texts only lose their meaning: the next script may use the memory again.
@@ -286,6 +287,7 @@ void VEXOMachine::AskAboutFrozenScript() {
 void VEXOMachine::ResumeAfterError() {
     lender = nullptr;
     if (runState == RunState::Stopped) return;
+    if (const auto undo = std::exchange(undoBlocked, nullptr)) undo();
     runState = RunState::Running;
     if (next->kind == Cell::Command) return;
     if (cells->Contains(instruction)) next = instruction + 1;
@@ -298,6 +300,11 @@ void VEXOMachine::Block() {
     if (quantaLeft == runToEnd) ThrowRunError(RunError::CantWait);
     runState = RunState::Blocked;
     inst = false;
+}
+
+void VEXOMachine::Unblock() {
+    runState = RunState::Running;
+    undoBlocked = nullptr;
 }
 
 void VEXOMachine::ThrowBadJump() {

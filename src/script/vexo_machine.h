@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <iosfwd>
 #include <memory>
 #include <string>
@@ -78,7 +79,9 @@ public:
     // keeps on the stacks, which are saved. Raises an error in a run to the end.
     bool IsBlocked() const { return runState == RunState::Blocked; }
     void Block();
-    void Unblock() { runState = RunState::Running; }
+    void Unblock();
+    // What undoes that command's work if its script ends before it does. Not saved.
+    void UndoUnlessFinished(std::function<void()> undo) { undoBlocked = std::move(undo); }
 
     // Operands. Each call takes the next one, and raises a run error when it has another form.
     bool FetchNumber(std::int32_t& integer, float& real);  // true when it is an integer
@@ -222,6 +225,7 @@ private:
     const Cell* instruction;
     ScriptHandle script;
     RunState runState = RunState::Stopped;
+    std::function<void()> undoBlocked;
     int quantaLeft = 0;
     bool inst = false;
     bool lock = false;

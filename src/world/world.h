@@ -148,6 +148,7 @@ public:
     void MarkFileForBasement(const FilePath& file);  // given up
     void MarkFileCreated(const FilePath& file);
     bool KeepFile(const FilePath& file);  // not given up after all; false when it wasn't
+    static std::string GetAtticDirectory();
     static std::string GetBasementDirectory();
     static std::string GetPorchDirectory();
     std::vector<std::string> porchImports;

@@ -104,6 +104,10 @@ std::string FindFreePath(const std::string& folder, const std::string& name) {
 
 }  // namespace
 
+std::string World::GetAtticDirectory() {
+    return FolderInWorld("Attic");
+}
+
 std::string World::GetBasementDirectory() {
     return FolderInWorld("Basement");
 }
@@ -139,7 +143,7 @@ void World::RestoreFromBasement() {
 }
 
 void World::MoveToAttic() {
-    const std::string attic = FolderInWorld("Attic");
+    const std::string attic = GetAtticDirectory();
     std::vector<FilePath> later = std::move(filesGivenUp);
     filesGivenUp.clear();
     for (const FilePath& file : filesForAttic) {

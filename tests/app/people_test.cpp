@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pray/pray_manager.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
 
@@ -52,5 +53,30 @@ TEST(People, HatchWhileThereIsRoom) {
         world.Tick(minute);
         EXPECT_EQ("0", world.Ask(countDead));
         EXPECT_EQ("5", world.Ask("outv totl 4 1 0"));
+    });
+}
+
+// A click on the balloon sends away who stands at its basket, and the next one brings him back.
+TEST(People, TravelByBalloon) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        PrayManager::Instance().extensions = {"creature"};
+        PrayManager::Instance().FindFolders();
+        const auto click = [&] {
+            world.Ask("rtar 3 4 1 mesg writ targ 0");
+            world.Tick(second);
+            return world.Ask("outv totl 4 1 0 outv pray coun \"EXPC\"");
+        };
+        EXPECT_EQ("", world.Ask("enum 4 1 0 kill targ next enum 2 2 1 kill targ next "
+                                "new: simp 2 2 7 \"egg\" 1 0 0 gene load targ 1 \"mirl coral\" "
+                                "new: crea 4 targ 1 1 1 "
+                                "mvsf 1590 900 born motr 0"));
+        world.Tick(second);
+        world.Ask("rtar 4 1 0 aslp 1");
+        EXPECT_EQ("01", click());
+        EXPECT_EQ("10", click());
+        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp"));
+        world.Ask("rtar 4 1 0 dead");
+        EXPECT_EQ("10", click()) << "the dead stay";
     });
 }

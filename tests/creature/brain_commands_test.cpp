@@ -64,6 +64,7 @@ TEST_F(BrainCommandsTest, AddInstinctsAndLetThemBeDreamt) {
     Check({{"doin 5 outv chem 212 outv chem 213", "0.0000000.000000"}});
     EXPECT_EQ(creature.GetBrain().GetInstincts().size(), Brain::maxInstincts - 5);
     EXPECT_FALSE(creature.GetBrain().IsDreaming());
+    Check({{"doin 2000000000 outv ins#", "0"}});
 }
 
 TEST_F(BrainCommandsTest, DumpAndChangeBrains) {
@@ -103,9 +104,17 @@ TEST_F(BrainCommandsTest, KeepWhatWasLearntInAFile) {
     const std::size_t chemistry = 2057;
     Check({{"brn: setd 0 1 0 0.5 chem 9 0.5 plmd 0 \"../a b\" plmd 7 \"chemistry\"", ""},
            {"brn: setd 0 1 0 0.25 chem 9 -1 plmu 0 \"../a b\" outv chem 9", "0.500000"},
-           {"chem 9 -1 plmu 3 \"chemistry\" outv chem 9 plmu 0 \"none\" outv chem 9",
-            "0.5000000.500000"}});
+           {"chem 9 -1 plmu 3 \"chemistry\" outv chem 9", "0.500000"}});
     EXPECT_EQ(creature.GetBrain().GetTracts()[0]->GetStates().At(1, 0), 0.5f);
     EXPECT_EQ(std::filesystem::file_size("chemistry"), chemistry);
     EXPECT_EQ(std::filesystem::file_size("_a b"), 4 + 44 * dendrites + 9 + chemistry);
+    // A file that isn't whole or isn't there changes nothing, and the player is told.
+    std::filesystem::resize_file("_a b", 4 + 44 * dendrites + 9 + chemistry / 2);
+    for (const std::string file : {"_a b", "none"}) {
+        const RequestAnswer answer =
+            RunRequest("execute\ntarg agnt " + std::to_string(creature.GetUniqueId()) +
+                       " setv va00 chem 9 plmu 0 \"" + file + "\" doif va00 eq chem 9 outv 1 endi");
+        EXPECT_EQ(answer.text, "1");
+        EXPECT_NE(answer.errorsToShow, "");
+    }
 }

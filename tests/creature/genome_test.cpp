@@ -222,6 +222,16 @@ TEST_F(GenomeTest, MutatesTheSameWayAlways) {
     }
 }
 
+// A file may have lost its end marker, or got one behind a thousand zeros.
+TEST_F(GenomeTest, HasChildrenWhereverItsFileEnds) {
+    const std::string genes = GeneText{Genes::lobe, "x"};
+    for (const std::string& end : {""s, std::string(1020, '\0') + "gend"}) {
+        const Genome parent = Load("dna3" + genes + end);
+        Genome::Cross(parent, parent, {}, {}).Write(folder.Path("child.gen"));
+        EXPECT_EQ(folder.Read("child.gen"), "dna3" + genes + "gend");
+    }
+}
+
 // Their genes are all there for children of children.
 TEST_F(GenomeTest, CreaturesOfTheStarterGameCanBreed) {
     for (const char* name : {"mirl coral", "mirl violet"}) {

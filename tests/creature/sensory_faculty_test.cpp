@@ -180,6 +180,9 @@ TEST_F(SensoryFacultyTest, KnowsFriendsAndFoes) {
     const AgentHandle returned = ReadAgentCopy(left, VivarionsArchive::ExportMode::CutOut);
     EXPECT_EQ(senses.FindAcquaintance(returned), 0);
     AgentManager::Instance().AddCreature(returned);
+    const AgentHandle copy = ReadAgentCopy(left, VivarionsArchive::ExportMode::CutOut);
+    EXPECT_EQ(senses.FindAcquaintance(returned), 0) << "a twin is somebody else";
+    AgentManager::Instance().KillAgent(copy);
     fellow.GetLifeFaculty().Die();
     EXPECT_EQ(senses.FindAcquaintance(&fellow), -1);
     EXPECT_EQ(senses.acquaintances[1].name, "");

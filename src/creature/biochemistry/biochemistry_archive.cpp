@@ -107,7 +107,7 @@ void Biochemistry::WriteDump(std::ostream& stream) const {
 }
 
 bool Biochemistry::ReadDump(std::istream& stream) {
-    std::array<DumpedChemical, Chemicals::count> chemicals;
+    std::array<DumpedChemical, Chemicals::count> chemicals{};
     char end[trailer.size()];
     stream.read(reinterpret_cast<char*>(chemicals.data()), sizeof chemicals);
     stream.read(end, sizeof end);

@@ -320,7 +320,6 @@ void CreatureHandlers::Command_PLMU(VEXOMachine& machine) {
         const CreatureMonitor::ScriptScope script(machine);
         std::ifstream in(path, std::ios::binary);
         if (HasPlace(tracts, number)) ReadWeights(in, *tracts[number]);
-        creature.GetBiochemistry().ReadDump(in);
-        return true;
+        return creature.GetBiochemistry().ReadDump(in);
     });
 }

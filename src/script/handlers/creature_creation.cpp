@@ -38,10 +38,17 @@ void AgentHandlers::Command_NEW_CRAG(VEXOMachine& machine) {
 
 namespace {
 
-[[noreturn]] void GiveUp(VEXOMachine& machine, SkeletalCreature& creature) {
+// Ends a creature that hasn't come into the world. Its genome goes back to where it was, for
+// another try.
+void GiveUpBirth(const CreatureOrigin& origin, const AgentHandle& unborn) {
+    if (!unborn.IsLive()) return;
+    Agent& creature = unborn.GetAgentReference();
+    if (origin.geneAgent.IsLive()) {
+        GenomeStore& source = origin.geneAgent.GetAgentReference().GetGenomeStore();
+        if (source.GetSlot(origin.geneSlot).empty())
+            source.MoveSlot(origin.geneSlot, creature.GetGenomeStore(), 0);
+    }
     creature.Trash();
-    machine.SetTarg(nullptr);
-    VEXOMachine::ThrowRunError(RunError::CantBuildBody);
 }
 
 }  // namespace
@@ -61,10 +68,8 @@ void AgentHandlers::Command_NEW_CREA(VEXOMachine& machine) {
     SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
     while (!creature.IsBodyComplete()) {
         if (creature.ReexpressAppearanceGenes()) continue;
-        // The genome goes back to where it was, for another try.
-        origin.geneAgent.GetAgentReference().GetGenomeStore().MoveSlot(
-            origin.geneSlot, creature.GetGenomeStore(), 0);
-        GiveUp(machine, creature);
+        GiveUpBirth(origin, handle);
+        VEXOMachine::ThrowRunError(RunError::CantBuildBody);
     }
     BringIntoTheWorld(creature);
 }
@@ -78,14 +83,17 @@ void AgentHandlers::Command_NEWC(VEXOMachine& machine) {
         CheckCreatureOrigin(origin);
         machine.SetTarg(nullptr);
         machine.Block();
-        machine.SetTarg(AgentManager::Instance().CreateCreature(origin));
+        const AgentHandle unborn = AgentManager::Instance().CreateCreature(origin);
+        machine.SetTarg(unborn);
+        machine.UndoUnlessFinished([=] { GiveUpBirth(origin, unborn); });
         return;
     }
     RequireTarg(machine);
     const AgentHandle handle = machine.GetTarg();
     SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
     if (!creature.IsBodyComplete()) {
-        if (!creature.ReexpressAppearanceGenes()) GiveUp(machine, creature);
+        if (!creature.ReexpressAppearanceGenes())
+            VEXOMachine::ThrowRunError(RunError::CantBuildBody);
         return;
     }
     machine.Unblock();

@@ -95,14 +95,19 @@ std::int32_t CreatureHandlers::IntegerRV_BRDC(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_DOIN) =
     "Lets the creature @#TARG@ dream at once, for as many updates of its brain: each teaches it "
-    "one of its instincts.  When none is left, it tries out one of its drives each time.";
+    "one of its instincts.  When none is left, it tries out one of its drives each time, and ends "
+    "with the last.";
 void CreatureHandlers::Command_DOIN(VEXOMachine& machine) {
     RequireCreatureTarg(machine);
     const std::int32_t count = machine.FetchInteger();
     Brain& brain = RequireCreatureTarg(machine).GetBrain();
     const CreatureMonitor::ScriptScope script(machine);
+    // Behind them there is nothing left to dream of.
+    const std::size_t most =
+        brain.GetInstincts().size() +
+        static_cast<std::size_t>(brain.GetLobeFromToken("driv").GetNeuronCount());
     brain.SetDreaming(true);
-    for (std::int32_t i = 0; i < count; ++i)
+    for (std::size_t i = 0; std::cmp_less(i, count) && i < most; ++i)
         brain.Update();
     brain.SetDreaming(false);
 }

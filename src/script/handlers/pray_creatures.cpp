@@ -80,11 +80,12 @@ std::int32_t PrayHandlers::IntegerRV_PRAY_EXPV(VEXOMachine& machine) {
 
 HELP(PrayHandlers, IntegerRV_PRAY_IMPO) =
     "Imports an exported creature, which becomes @#TARG@.  It has no place yet: move it to one, "
-    "with @#MVFT@ for example.  When actually_do_it isn't 1, this only tells what would "
-    "happen.<br>0 - it comes in<br>1 - it comes in as a clone with a moniker of its own, since the "
-    "one that left is here already, or has died here<br>2 - there is no such creature<br>4 - its "
-    "file is damaged or can't be read<p>With 1 for keep_file the file stays where it is.  "
-    "Otherwise it goes with the creature; it comes back if the world isn't saved after that.";
+    "with @#MVFT@ for example.  Its scripts have ended: wake it with @#ASLP@ 0 if it may have been "
+    "asleep.  When actually_do_it isn't 1, this only tells what would happen.<br>0 - it comes "
+    "in<br>1 - it comes in as a clone with a moniker of its own, since the one that left is here "
+    "already, or has died here<br>2 - there is no such creature<br>4 - its file is damaged or "
+    "can't be read<p>With 1 for keep_file the file stays where it is.  Otherwise it goes with the "
+    "creature; it comes back if the world isn't saved after that.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_IMPO(VEXOMachine& machine) {
     const std::string chunk = machine.FetchString();
     const bool perform = machine.FetchInteger() == 1;
