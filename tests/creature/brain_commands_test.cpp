@@ -114,7 +114,7 @@ TEST_F(BrainCommandsTest, KeepWhatWasLearntInAFile) {
         const RequestAnswer answer =
             RunRequest("execute\ntarg agnt " + std::to_string(creature.GetUniqueId()) +
                        " setv va00 chem 9 plmu 0 \"" + file + "\" doif va00 eq chem 9 outv 1 endi");
-        EXPECT_EQ(answer.text, "1");
-        EXPECT_NE(answer.errorsToShow, "");
+        EXPECT_EQ(answer.text.substr(0, 2), "1\n");
+        EXPECT_EQ(answer.code, 1);
     }
 }
