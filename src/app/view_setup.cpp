@@ -105,7 +105,9 @@ bool App::InitialiseMainView() {
     user.GetInteger("FullScreen", fullScreen);
     const bool isFullScreen =
         fullScreen != 0 || appState.screenSaverMode || appState.screenSaverPreview;
+    // A game that has no such picture and names no other begins with an empty view.
     std::string background = "GreatOutdoors";
+    if (!Camera::FindBackgroundFile(background).Exists()) background.clear();
     user.Get("Default Background", background);
 
     WriteSettingsReport();

@@ -42,7 +42,8 @@ std::string GetFileExtension(std::string_view fileName) {
 
 void MakeSafeFileName(std::string& text) {
     for (char& c : text) {
-        if (std::string_view("\"*/:<>?\\|").find(c) != std::string_view::npos) c = '_';
+        const bool isControl = static_cast<unsigned char>(c) < ' ';
+        if (isControl || std::string_view("\"*/:<>?\\|").find(c) != std::string_view::npos) c = '_';
     }
     text.erase(text.find_last_not_of(". ") + 1);
     text.erase(0, text.find_first_not_of(". "));

@@ -362,7 +362,9 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
 }
 
 bool IsInnerName(std::string_view name) {
-    if (name.find('\0') != std::string_view::npos) return false;
+    // Names stand in lists, where a line end would begin another one.
+    const auto isControl = [](char c) { return static_cast<unsigned char>(c) < ' '; };
+    if (std::any_of(name.begin(), name.end(), isControl)) return false;
     if (!name.empty() && IsSeparator(name[0])) return false;
     if (name.size() >= 2 && name[1] == ':') return false;
     const std::string path = Normalise(name);

@@ -1,6 +1,7 @@
 #include "pray/pray_manager.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
@@ -36,7 +37,7 @@ void CondemnPrayFile(const PrayException& fault) {
 
 // ---- The index ----------------------------------------------------------------------------------
 
-void PrayManager::FindFolders(const std::string& another) {
+void PrayManager::FindFolders(const std::string& itsInbox) {
     folders.clear();
     const auto addAll = [this](std::int32_t kind) {
         for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(kind); ++set)
@@ -48,8 +49,13 @@ void PrayManager::FindFolders(const std::string& another) {
     if (own != DirectoryManager::GetDirectory(DirectoryKind::Resources, set, false))
         folders.push_back(own);
     addAll(DirectoryKind::ExportedCreatures);
-    folders.push_back(another);
+    inbox = itsInbox;
+    folders.push_back(inbox);
     std::erase(folders, "");
+}
+
+bool PrayManager::IsReceived(const std::string& file) const {
+    return !inbox.empty() && file.starts_with(ResolvePath(inbox));
 }
 
 void PrayManager::RescanFolders() {
@@ -131,20 +137,32 @@ void PrayManager::IndexFiles() {
     chunks.clear();
     namesByType.clear();
     for (const IndexedFile& file : files) {
+        const bool isReceived = IsReceived(file.path);
+        // The file of a creature begins with its life.
+        const bool isInstalled =
+            !isReceived && !file.chunks.empty() && file.chunks.front().type != "GLST";
         for (const PrayChunk& chunk : file.chunks) {
             std::vector<Entry>& entries = chunks[chunk.name];
             // Of two chunks in one file, the later one counts.
-            if (!entries.empty() && entries.back().file == file.path) entries.pop_back();
-            entries.push_back({file.path, chunk.type, chunk.offset, chunk.packed, nullptr});
+            std::erase_if(entries, [&](const Entry& entry) { return entry.file == file.path; });
+            const bool yields =
+                isReceived && std::ranges::any_of(entries, std::identity(), &Entry::isInstalled);
+            entries.insert(
+                yields ? entries.begin() : entries.end(),
+                {file.path, chunk.type, chunk.offset, chunk.packed, isInstalled, nullptr});
         }
     }
 }
 
 // ---- Chunks -------------------------------------------------------------------------------------
 
-const PrayManager::Entry* PrayManager::FindEntry(const std::string& name) const {
+const PrayManager::Entry* PrayManager::FindEntry(const std::string& name,
+                                                 const std::string& preferredFile) const {
     const auto found = chunks.find(name);
-    return found != chunks.end() ? &found->second.back() : nullptr;
+    if (found == chunks.end()) return nullptr;
+    const std::vector<Entry>& entries = found->second;
+    const auto preferred = std::ranges::find(entries, preferredFile, &Entry::file);
+    return preferred != entries.end() ? &*preferred : &entries.back();
 }
 
 PrayManager::Cost PrayManager::CheckChunk(const std::string& name) const {
@@ -155,29 +173,25 @@ PrayManager::Cost PrayManager::CheckChunk(const std::string& name) const {
 }
 
 PrayChunkData PrayManager::GetChunk(const std::string& name, const std::string& preferredFile) {
-    const auto found = chunks.find(name);
-    if (found == chunks.end()) {
+    const Entry* const entry = FindEntry(name, preferredFile);
+    if (!entry) {
         throw PrayException("Chunk not found in PrayManager::GetChunk - " + name,
                             PrayException::unknownChunk);
     }
-    std::vector<Entry>& entries = found->second;
-    const auto preferred = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
-        return entry.file == preferredFile;
-    });
-    Entry& entry = preferred != entries.end() ? *preferred : entries.back();
-    if (entry.data) return entry.data;
+    if (entry->data) return entry->data;
     try {
-        entry.data =
-            std::make_shared<const std::string>(ReadPrayChunk(entry.file, entry.offset, name));
+        entry->data =
+            std::make_shared<const std::string>(ReadPrayChunk(entry->file, entry->offset, name));
     } catch (const PrayException& fault) {
         CondemnPrayFile(fault);
         throw;
     }
-    return entry.data;
+    return entry->data;
 }
 
-std::string PrayManager::GetChunkParentFile(const std::string& name) const {
-    if (const Entry* entry = FindEntry(name)) return entry->file;
+std::string PrayManager::GetChunkParentFile(const std::string& name,
+                                            const std::string& preferredFile) const {
+    if (const Entry* entry = FindEntry(name, preferredFile)) return entry->file;
     throw PrayException("Chunk not found in PrayManager::GetChunkParentFile - " + name,
                         PrayException::unknownChunk);
 }

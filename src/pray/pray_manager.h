@@ -15,6 +15,7 @@ using PrayChunkData = std::shared_ptr<const std::string>;
 
 // Knows every chunk of every PRAY file in the game's folders, by name. Where several files have a
 // chunk of one name, the file counts whose path sorts last; who knows better says which he prefers.
+// But what other players have sent never hides an agent that is installed here.
 //
 // A file that proves broken is moved out of the way before the PrayException leaves.
 class PrayManager {
@@ -23,8 +24,10 @@ public:
 
     // ---- Where it looks, from the next rescan on ------------------------------------------------
 
-    // The folders for agents and for creatures, and one more if it isn't empty.
-    void FindFolders(const std::string& another = {});
+    // The folders for agents and for creatures, and that for what other players send, if any.
+    void FindFolders(const std::string& itsInbox = {});
+    // Whether another player has sent this file.
+    bool IsReceived(const std::string& file) const;
     std::vector<std::string> folders;
     std::vector<std::string> extensions;  // without the dot
     std::string language;                 // in which files are taken that exist in several
@@ -39,7 +42,8 @@ public:
     Cost CheckChunk(const std::string& name) const;
     // Throws when there is no such chunk, or when it can't be read.
     PrayChunkData GetChunk(const std::string& name, const std::string& preferredFile = {});
-    std::string GetChunkParentFile(const std::string& name) const;
+    std::string GetChunkParentFile(const std::string& name,
+                                   const std::string& preferredFile = {}) const;
     // The names, in their order.
     const std::vector<std::string>& ListChunksOfType(const std::string& type);
     // Refuses names that are there already. A new chunk is found after a rescan.
@@ -62,7 +66,8 @@ private:
         std::string type;
         std::int64_t offset;
         bool packed;
-        PrayChunkData data;  // when it was read
+        bool isInstalled;            // neither a creature's nor sent by another player
+        mutable PrayChunkData data;  // when it was read
     };
     // What the list of files depends on.
     struct Search {
@@ -76,8 +81,9 @@ private:
     std::vector<IndexedFile> ListFiles();
     static void ScanFile(IndexedFile& file);
     void IndexFiles();
-    const Entry* FindEntry(const std::string& name) const;
+    const Entry* FindEntry(const std::string& name, const std::string& preferredFile = {}) const;
 
+    std::string inbox;
     std::vector<IndexedFile> files;  // in the order of their paths
     Search lastSearch;
     std::map<std::string, std::vector<Entry>> chunks;  // the entry that counts is the last

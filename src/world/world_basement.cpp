@@ -88,6 +88,20 @@ std::vector<FilePath> ReadList(const std::string& path) {
     return files;
 }
 
+bool IsSame(const std::string& file, const std::string& other) {
+    std::string content, otherContent;
+    return FileExists(file) && FileExists(other) && ReadWholeFile(file, content) &&
+           ReadWholeFile(other, otherContent) && content == otherContent;
+}
+
+// Another file may have taken the name of one that comes back.
+std::string FindFreePath(const std::string& folder, const std::string& name) {
+    std::string path = folder + name;
+    for (int number = 2; PathExists(path); ++number)
+        path = folder + std::to_string(number) + "_" + name;
+    return path;
+}
+
 }  // namespace
 
 std::string World::GetBasementDirectory() {
@@ -150,13 +164,12 @@ void World::ImportFromPorch() {
         for (const std::string& file : names) {
             const bool isKept =
                 std::find(porchImports.begin(), porchImports.end(), file) != porchImports.end();
-            const std::string home =
-                (file.ends_with(".warp") ? GetWarpInDirectory() : exports) + file;
-            if (isKept || FileExists(home)) {
+            const std::string home = file.ends_with(".warp") ? GetWarpInDirectory() : exports;
+            if (isKept || IsSame(porch + file, home + file)) {
                 DeleteOneFile(porch + file);
             } else {
                 // What can't be put back stays here for the next load.
-                RenameDurably(porch + file, home);
+                RenameDurably(porch + file, FindFreePath(home, file));
             }
         }
     }

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <functional>
+#include <random>
 #include <thread>
 
 #include "service/stand_in_service.h"
@@ -127,6 +129,8 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
     ben.LogIn("Ben");
     ann.LogIn("Ann");
     ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    ann.Run(1002, "1+0");
+    EXPECT_EQ(ann.Await("outs game \"unik\"", "Ben\n"), "Ben\n");
     // It arrives, but Ann doesn't learn of it before the line drops.
     service.mute = true;
     EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
@@ -204,13 +208,30 @@ TEST(Online, AGiftIsSentAsSoonAsTheLinkStands) {
     EXPECT_EQ(ann.Ask("outv net: make 1 \"nothing\" \"2+0\" va00").substr(0, 1), "1");
     EXPECT_EQ(ann.Ask("outv net: make 1 \"pinwheel.txt\" \"Ben\" va00").substr(0, 25),
               "'Ben' is not a user's id ");
-    EXPECT_EQ(ann.Ask("outv net: make 1 \"pinwheel.txt\" \"2+0\" va00"), "0\n");
-    ann.LogIn("Ann");
+    EXPECT_EQ(ann.Ask("outv net: make 1 \"pinwheel.txt\" \"1+0\" va00"), "0\n");
     ben.LogIn("Ben");
-    EXPECT_EQ(ben.Await("pray refr outs net: from \"Pinwheel\"", "1+0\n"), "1+0\n");
+    ann.LogIn("Ann");
+    EXPECT_EQ(ben.Await("pray refr outs net: from \"Pinwheel\"", "2+0\n"), "2+0\n");
     std::filesystem::remove(ben.Path("Images/pinwheel.s32"));
     EXPECT_EQ(ben.Ask("outv pray injt \"Pinwheel\" 1 va00"), "0\n");
     EXPECT_TRUE(ben.Has("Images/pinwheel.s32"));
+}
+
+TEST(Online, WhatNobodyCanGetStaysWithItsSender) {
+    StandInService service;
+    Player ann(service);
+    ann.LogIn("Ann");
+    // It would not fit into a message.
+    std::string noise(17 << 20, ' ');
+    std::generate(noise.begin(), noise.end(), std::mt19937());
+    ann.Write("Journal/noise", noise);
+    ann.Write("Journal/large.txt", "\"en\" inline FILE \"noise\" \"noise\"");
+    EXPECT_EQ(ann.Ask("outv net: make 1 \"large.txt\" \"1+0\" va00"), "1\n");
+    // Nobody has this number.
+    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"9+0\" outv totl 4 0 0"), "00\n");
+    EXPECT_EQ(ann.Await("pray refr outs net: from pray fore \"WARP\" \"\"", "1+0\n"), "1+0\n");
+    EXPECT_EQ(ann.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 outv totl 4 0 0"), "01\n");
 }
 
 TEST(Online, TheServiceHearsOfALifeOnceAndThenWhatIsNew) {

@@ -21,8 +21,10 @@ public:
                                   std::filesystem::copy_options::recursive |
                                       std::filesystem::copy_options::overwrite_existing);
         }
-        // Only errors, so that a log means that there was one.
-        Write("user.cfg", Read("user.cfg") + "Renderer sdl\nFlightRecorderMask 1\n");
+        // Only errors, so that a log means that there was one. In the smallest window the hand is
+        // near whatever is in the middle.
+        Write("user.cfg",
+              Read("user.cfg") + "Renderer sdl\nFlightRecorderMask 1\nRememberWindowGeometry 0\n");
     }
 
     // The condition may have commands behind it, which run as soon as it holds.

@@ -52,6 +52,22 @@ std::string Events(const CreatureMonitor& monitor) {
 
 }  // namespace
 
+// A genome of some kilobytes could ask for gigabytes, and for seconds of every thought.
+TEST_F(BrainTest, IsNoLargerThanAGameCanBear) {
+    std::string lobe = LobeText{.token = "huge", .time = 1, .neurons = 255};
+    lobe[GeneHeader::size + 11] = '\xFF';  // rows
+    std::string genes;
+    for (int i = 0; i < 255; ++i)
+        genes += Join(lobe, TractText{"huge", "huge", 2, 255, 255});
+    Brain brain;
+    Grow(brain, genes);
+    EXPECT_LT(brain.CountParts(), 2 * Brain::maxParts);
+    EXPECT_FALSE(brain.GetLobes().empty());
+    Brain whole;
+    Grow(whole, WholeBrain());
+    EXPECT_LT(100 * whole.CountParts(), Brain::maxParts);
+}
+
 TEST_F(BrainTest, GrowsWithEveryStageOfLifeAndKeepsWhatItHas) {
     const Rule count = {{Op::Load, N(1)}, {Op::Add, .25}, {Op::Store, N(1)}};
     const std::string genes = Join(

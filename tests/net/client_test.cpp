@@ -7,7 +7,9 @@
 #include <functional>
 #include <thread>
 
+#include "platform/tcp_connection.h"
 #include "service/stand_in_service.h"
+#include "support/temporary_folder.h"
 
 namespace {
 
@@ -162,6 +164,56 @@ TEST_F(Client, AnswersAPingOnlyWhenAllFilesAreStored) {
     ASSERT_EQ(LogIn(ben, "Ben"), LinkState::Online);
     EXPECT_TRUE(Await([&] { return service.CountPingAnswers() == 1; }));
     EXPECT_EQ(filesStored, 1);
+}
+
+TEST_F(Client, HearsFromTheServiceWhenNobodyElseSpeaks) {
+    service.silence = 10;
+    ASSERT_EQ(LogIn(ann, "Ann"), LinkState::Online);
+    EXPECT_TRUE(Await([&] { return service.CountPingAnswers() >= 3; }));
+}
+
+TEST_F(Client, IsServedWhateverOthersSend) {
+    ASSERT_EQ(LogIn(ann, "Ann"), LinkState::Online);
+    const std::string login = WriteLogin("Eve", "secret");
+    const auto number = [](std::int32_t value) {
+        return std::string(reinterpret_cast<const char*>(&value), sizeof value);
+    };
+    const std::string rows[] = {
+        "nonsense",
+        login.substr(0, 44) + number(-1) + login.substr(48),
+        login.substr(0, 44) + number(INT32_MAX) + login.substr(48),
+        login + WriteHeader({.type = PacketType::UserMessage, .bodyLength = -20}),
+        login + WriteHeader({.type = PacketType::UserMessage}) + std::string(8, '\0'),
+        login,
+    };
+    std::vector<std::unique_ptr<TcpConnection>> others;
+    for (const std::string& row : rows) {
+        others.push_back(TcpConnection::Open("127.0.0.1", service.GetPort(), 1000));
+        ASSERT_TRUE(others.back() && others.back()->Send(row));
+        EXPECT_TRUE(ann.Ask(PacketType::NicknameQuery, ann.GetUserId())->Wait(5000)) << row;
+    }
+    // Eve never reads what she gets.
+    EXPECT_TRUE(ann.SendUserMessage(std::string(largestMessage, 'x'), {2, 0}));
+    EXPECT_TRUE(ann.Ask(PacketType::NicknameQuery, ann.GetUserId())->Wait(5000));
+}
+
+// Whoever has a number keeps it, and with it what others send him.
+TEST(Service, KnowsItsUsersAgain) {
+    const TemporaryFolder folder;
+    const struct {
+        const char* name;
+        std::int32_t error;
+        std::int32_t number;
+    } rows[] = {{"", 3, 0}, {"Ann", 0, 1}, {"Ben\nEve", 3, 0}, {"Cy", 0, 2}};
+    for (const auto& [name, error, number] : rows) {
+        const StandInService service(0, folder.Path());
+        CParlixClient client;
+        client.Connect("127.0.0.1", service.GetPort(), name, "secret", {});
+        while (client.GetLinkState() == LinkState::Connecting)
+            client.Update();
+        EXPECT_EQ(client.GetLastError(), error) << name;
+        EXPECT_EQ(client.GetUserId().uid, number) << name;
+    }
 }
 
 TEST_F(Client, NeverWaitsForAServiceThatStalls) {

@@ -153,6 +153,8 @@ TEST_F(CreatureTravel, StaysWhenSomethingIsMissing) {
     const std::string genome = game.Read("Genetics/001-fern.gen");
     std::filesystem::remove(game.Path("Genetics/001-fern.gen"));
     EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
+    game.Write("Genetics/001-fern.gen", "damaged");
+    EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
     game.Write("Genetics/001-fern.gen", genome);
     game.Write("My Vivarions/001_fern.creature/in the way", "");
     EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
@@ -217,6 +219,10 @@ TEST_F(Stranger, CantWriteWhereItLikes) {
     EXPECT_EQ(Import(glist, "nonsense"), "4");
     EXPECT_EQ(Import("001-fern.creature", "nonsense"), "4");
     EXPECT_EQ(Import("001-fern.genetics", "nonsense"), "4");
+    // To ask costs nothing.
+    std::filesystem::rename(game.Path(std::string(file) + ".detected_broken"), game.Path(file));
+    CheckScripts({{"pray refr outv pray impo \"001-fern\" 0 1", "4"}});
+    EXPECT_TRUE(game.Has(file));
     CheckScripts({{"outv totl 4 0 0", "0"}});
     EXPECT_FALSE(game.Has("evil.gen"));
     // A photograph by the name of a picture of the game would go with the creature's history.

@@ -146,6 +146,24 @@ TEST_F(HandOver, ComesBackAfterManyJourneys) {
     EXPECT_EQ(Play(FindCreature), fine);
 }
 
+// Before the game ends without a save, somebody has put another player's file there.
+TEST_F(HandOver, AnotherFileOfItsNameIsNotInTheWay) {
+    const std::string file = "My Vivarions/001_fern.creature";
+    ASSERT_EQ(Play(Hatch), fine);
+    ASSERT_EQ(Play([](World& world) {
+                  return Ask("rtar 4 0 0 outv pray expo \"\"") == "0" && world.Save() ? fine : lost;
+              }),
+              fine);
+    ASSERT_EQ(Play([](World&) {
+                  return Ask("outv pray impo \"001-fern\" 1 0") == "0" ? fine : wrongResult;
+              }),
+              fine);
+    const std::string other = "PRAY" + PackPrayChunk("002-moss", "EXPC", "");
+    game.Write(file, other);
+    EXPECT_EQ(Play(FindCreature), fine);
+    EXPECT_EQ(game.Read(file), other);
+}
+
 TEST_F(HandOver, LosesNobody) {
     ASSERT_EQ(Play(Hatch), fine);
     TryEveryMoment("rtar 4 0 0 outv pray expo \"\"");

@@ -136,12 +136,98 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{install, "0"}});
     EXPECT_EQ(std::filesystem::last_write_time(game.Path("Images/ball.s16")), written);
 
-    Offer("ball.s16", "FILE", "no picture");
-    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "30"}});
+    // One that is packed has to wait, unless a newer one comes before the next start.
+    Offer("ball.s16", "FILE", MakeC16({Drawing(20, 20, 0xFF00FF00)}));
     OfferAgent({{}, {{"ball.s16", 2}}});
     CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
                    "01 updated asset is in use and will be applied when the game is next "
-                   "restarted."}});
+                   "restarted."},
+                  {"rtar 2 7 1 outv wdth", "30"}});
+    const std::string newest = MakeS16(std::vector(12, Drawing(35, 35, 0xFF00FF00)));
+    Offer("ball.s16", "FILE", newest);
+    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "35"}});
+    PendingAssetUpdates::ApplyAtStartup();
+    EXPECT_EQ(game.Read("Images/ball.s16"), newest);
+}
+
+// What strangers make may be damaged, or meant to do harm. The game stays as it was, and can start
+// again.
+TEST_F(InstallTest, HarmfulFilesStayOutside) {
+    game.Write("Catalogue/game.catalogue",
+               "TAG \"title\" \"a game\" TAG \"colours\" \"red\" \"blue\"");
+    game.Write("Sounds/hop.wav", "hop");
+    const auto list = [&] {
+        std::map<std::string, std::string> files;
+        for (const auto& file : std::filesystem::recursive_directory_iterator(game.Path())) {
+            const std::string path = file.path().lexically_relative(game.Path());
+            if (file.is_regular_file() && !path.starts_with("My Agents"))
+                files[path] = game.Read(path);
+        }
+        return files;
+    };
+    const auto before = list();
+    const std::string picture = MakeS16({Drawing(8, 8, 0xFF00FF00)});
+    const struct {
+        const char* name;
+        const char* category;
+        std::string content;
+    } rows[] = {
+        {"a\nmachine.cfg\nb.s16", "2", picture},
+        {"ball.s16", "2", "no picture"},
+        {"new.s16", "2", picture.substr(0, 50)},
+        {"toy.catalogue", "7", "TAG \"title\" \"a toy\""},
+        {"toy.catalogue", "7", "TAG toy"},
+        {"toy.catalogue", "7", "ARRAY \"Agent Categories\" 1 \"toy\""},
+        {"game.catalogue", "7", "TAG \"toy\" \"a toy\""},
+        {"game.catalogue", "7", "TAG \"title\" \"a game\" TAG \"colours\" \"green\""},
+    };
+    for (const auto& [name, category, content] : rows) {
+        pray.AddChunkToFile(name, "FILE", game.Path("My Agents/a.agent"), content);
+        pray.RescanFolders();
+        std::string text = name;
+        for (std::size_t end; (end = text.find('\n')) != text.npos;)
+            text.replace(end, 1, "\\n");
+        CheckScripts({{"outv pray file \"" + text + "\" " + category + " 1", "1"}});
+        EXPECT_EQ(list(), before) << text << ": " << content;
+        std::filesystem::remove(game.Path("My Agents/a.agent"));
+        pray.RescanFolders();
+    }
+    Offer("game.catalogue", "FILE",
+          "TAG \"title\" \"a toy\" TAG \"colours\" \"red\" \"blue\" \"green\"");
+    CheckScripts({{"outv pray file \"game.catalogue\" 7 1", "0"}});
+    EXPECT_NE(list(), before) << "texts may change";
+}
+
+// Whatever other players call theirs.
+TEST_F(InstallTest, WhatIsInstalledHereCountsMoreThanWhatOthersSend) {
+    const auto write = [&](const std::string& path, const std::string& type,
+                           const std::string& maker) {
+        StringIntGroup tags;
+        tags.integers = {{"Agent Type", 0}, {"Script Count", 0}, {"Dependency Count", 0}};
+        tags.strings = {{"Maker", maker}};
+        game.Write(path, "PRAY" + PackPrayChunk("Lives", type, "") +
+                             PackPrayChunk("Toy", "AGNT", tags.Write()) +
+                             PackPrayChunk("hop.wav", "FILE", maker));
+    };
+    const std::string inbox = "Users/ann/Warp In/";
+    pray.extensions = {"agent", "warp"};
+    pray.FindFolders("./" + inbox);
+    game.Write("Sounds/hop.wav", "old");
+    write(inbox + "1T1-5+0.warp", "ABCD", "Ben");
+    write("My Agents/1-6+0.warp", "ABCD", "Ann");
+    pray.RescanFolders();
+    const std::string maker = "outs pray agts \"Toy\" \"Maker\" \"\" outs net: from \"Toy\"";
+    const std::string install = "outv pray file \"hop.wav\" 1 1";
+    CheckScripts({{maker, "Ann"}, {install, "0"}});
+    EXPECT_EQ(game.Read("Sounds/hop.wav"), "Ann");
+    // A creature that comes back is newer than the one that left.
+    write("My Agents/1-6+0.warp", "GLST", "Ann");
+    pray.RescanFolders();
+    CheckScripts({{maker, "Ben5+0"}});
+    std::filesystem::remove(game.Path("My Agents/1-6+0.warp"));
+    pray.RescanFolders();
+    CheckScripts({{maker, "Ben5+0"}, {install, "0"}});
+    EXPECT_EQ(game.Read("Sounds/hop.wav"), "Ann") << "nobody has installed his toy";
 }
 
 // A creature changes its looks at once: here it gets the trunk of another breed, and new clothes.
@@ -211,6 +297,7 @@ TEST_F(InstallTest, FilesAreWholeAtEveryMoment) {
 // the next try finds nothing in its way.
 TEST_F(InstallTest, AgentsComeWholeOrNotAtAll) {
     const std::string picture = MakeS16(std::vector(12, Drawing(30, 50, 0xFF00FF00)));
+    const std::string sign = MakeBMP(Drawing(8, 8, 0xFF00FF00));
     struct File {
         const char* name;
         const char* path;
@@ -221,8 +308,8 @@ TEST_F(InstallTest, AgentsComeWholeOrNotAtAll) {
     const File files[] = {
         {"ball.s16", "Images/ball.s16", 2, game.Read("Images/ball.s16"), picture},
         {"toy.s16", "Images/toy.s16", 2, "", picture},
-        {"sign.bmp", "Images/sign.bmp", 2, "old", "new"},
-        {"sign.hed", "Images/sign.hed", 0, "old", "new"},
+        {"sign.bmp", "Images/sign.bmp", 2, "old", sign},
+        {"sign.hed", "Images/sign.hed", 0, "old", sign},
         {"toy.wav", "Sounds/toy.wav", 1, "old", "new"},
     };
     AgentText agent{{"scrp 2 9 9 9\nsetv ov00 1\nendm\n", "new: simp 2 9 9 \"toy\" 1 0 100"}, {}};

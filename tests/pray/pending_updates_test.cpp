@@ -94,6 +94,8 @@ TEST_F(PendingUpdates, ListsAreReadWithCare) {
     WriteManifest(std::string(firstLine) + "../secret\nImages/stolen.bmp\nkey\n");
     PendingAssetUpdates::ApplyAtStartup();
     EXPECT_FALSE(game.Has("Images/stolen.bmp"));
+    // A name must not bring lines of its own.
+    EXPECT_FALSE(PendingAssetUpdates::Defer({{"Images/a\nuser.cfg\nb.bmp", "new"}}));
 
     // An unreadable list must not cost the files that it names.
     std::filesystem::remove_all(game.Path(folder));

@@ -10,6 +10,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 #include <sstream>
 #include <stdexcept>
 #include <utility>
@@ -26,11 +27,18 @@ std::string Words(std::initializer_list<std::int32_t> words) {
     return {reinterpret_cast<const char*>(words.begin()), words.size() * 4};
 }
 
-// Empty when the line ends first.
-std::string Read(int descriptor, std::size_t size) {
-    std::string bytes(size, '\0');
-    const ssize_t read = size == 0 ? 0 : recv(descriptor, bytes.data(), size, MSG_WAITALL);
-    return read == ssize_t(size) ? bytes : "";
+// False when the line ends first, or when nobody would send as much.
+bool Read(int descriptor, std::int32_t size, std::string& bytes) {
+    constexpr std::int32_t most = 16 << 20;
+    if (size < 0 || size > most) return false;
+    bytes.resize(std::size_t(size));
+    return size == 0 || recv(descriptor, bytes.data(), bytes.size(), MSG_WAITALL) == ssize_t(size);
+}
+
+// Names stand in a list, one a line, and their places there are the users' numbers.
+bool IsName(const std::string& name) {
+    return !name.empty() &&
+           std::none_of(name.begin(), name.end(), [](char c) { return std::uint8_t(c) < ' '; });
 }
 
 }  // namespace
@@ -59,92 +67,135 @@ StandInService::~StandInService() {
     shutdown(listener, SHUT_RDWR);
     accepter.join();
     DropLines();
-    for (Line& line : lines) {
-        line.thread.join();
-        close(line.descriptor);
-    }
+    for (Line& line : lines)
+        line.reader.join();
+    ForgetEndedLines();
     close(listener);
 }
 
 void StandInService::Accept() {
     while (!stopping) {
+        ForgetEndedLines();
         const int descriptor = accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
         if (descriptor < 0) continue;
         const std::lock_guard guard(lock);
         Line& line = lines.emplace_back();
         line.descriptor = descriptor;
-        line.thread = std::thread([this, &line] { Serve(line); });
+        line.reader = std::thread([this, &line] { Serve(line); });
+        line.writer = std::thread([this, &line] { Write(line); });
+    }
+}
+
+void StandInService::ForgetEndedLines() {
+    std::list<Line> ended;
+    {
+        const std::lock_guard guard(lock);
+        for (auto line = lines.begin(); line != lines.end();) {
+            const auto next = std::next(line);
+            if (line->ended) ended.splice(ended.end(), lines, line);
+            line = next;
+        }
+    }
+    for (Line& line : ended) {
+        if (line.reader.joinable()) line.reader.join();
+        line.writer.join();
+        close(line.descriptor);
     }
 }
 
 void StandInService::Serve(Line& line) {
     if (LogIn(line)) {
         std::string header;
-        do {
-            header = Read(line.descriptor, 32);
-        } while (!header.empty() && Answer(line, header));
+        while (Read(line.descriptor, 32, header) && Answer(line, header)) {
+        }
     }
     shutdown(line.descriptor, SHUT_RDWR);
     const std::lock_guard guard(lock);
-    const std::int32_t user = line.user;
-    line.user = 0;
+    const std::int32_t user = std::exchange(line.user, 0);
     if (user != 0) TellWatchers(user, false);
+    line.ended = true;
+    line.wake.notify_one();
+}
+
+void StandInService::Write(Line& line) {
+    std::unique_lock guard(lock);
+    while (!line.ended) {
+        const bool isDue = line.wake.wait_for(guard, std::chrono::milliseconds(silence), [&line] {
+            return line.ended || !line.waiting.empty();
+        });
+        if (!isDue && line.user != 0) Ping(line);
+        const std::string packets = std::exchange(line.waiting, {});
+        guard.unlock();
+        const std::size_t first = inPieces ? packets.size() / 2 : 0;
+        send(line.descriptor, packets.data(), first, MSG_NOSIGNAL);
+        if (inPieces) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        send(line.descriptor, packets.data() + first, packets.size() - first, MSG_NOSIGNAL);
+        guard.lock();
+    }
 }
 
 // Whoever comes with a new name gets an account.
 bool StandInService::LogIn(Line& line) {
-    const std::string request = Read(line.descriptor, 52);
-    if (request.empty() || Word(request, 0) != 37 || Word(request, 40) != 20240219) return false;
-    const std::string name = Read(line.descriptor, std::size_t(Word(request, 44))).c_str();
-    const std::string password = Read(line.descriptor, std::size_t(Word(request, 48))).c_str();
+    std::string request, name, password;
+    if (!Read(line.descriptor, 52, request) || Word(request, 0) != 37 ||
+        Word(request, 40) != 20240219 || !Read(line.descriptor, Word(request, 44), name) ||
+        !Read(line.descriptor, Word(request, 48), password)) {
+        return false;
+    }
+    for (std::string* text : {&name, &password})
+        text->resize(std::strlen(text->c_str()));
     ++logins;
     const std::lock_guard guard(lock);
     std::int32_t user = 1;
-    while (!accounts[user].name.empty() && accounts[user].name != name)
+    while (IsKnown(user) && accounts[user].name != name)
         ++user;
-    Account& account = accounts[user];
-    if (account.name.empty()) {
-        account.name = name;
-        if (!folder.empty()) std::ofstream(folder + "/users.txt", std::ios::app) << name << '\n';
-    }
-    if (account.password.empty()) account.password = password;
     int reason = refusal;
-    if (reason < 0 && account.password != password) reason = 3;
+    if (reason < 0 && !IsName(name)) reason = 3;
+    if (reason < 0 && IsKnown(user) && !accounts[user].password.empty() &&
+        accounts[user].password != password) {
+        reason = 3;
+    }
     if (reason < 0 && Find(user)) reason = 1;
-    std::string reply = Words({10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     if (reason >= 0) {
+        std::string reply = Words({10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
         reply[1] = char(reason);
-        Send(line, reply);
+        if (!stalled) send(line.descriptor, reply.data(), reply.size(), MSG_NOSIGNAL);
         return false;
     }
+    if (!IsKnown(user) && !folder.empty())
+        std::ofstream(folder + "/users.txt", std::ios::app) << name << '\n';
+    accounts[user].name = name;
+    accounts[user].password = password;
     line.user = user;
     Send(line, Words({10, 1000 + user, 1, user, 0, 0, 0, 0, 0, 0, 0, 5}) + "hello");
     TellWatchers(user, true);
-    for (const auto& [number, packet] : account.held)
-        Deliver(line, number);
+    Deliver(line);
     return true;
 }
 
 bool StandInService::Answer(Line& line, const std::string& header) {
     const std::int32_t user = Word(header, 12);
     const std::int32_t transaction = Word(header, 20);
-    const auto length = std::size_t(Word(header, 24));
-    if (Word(header, 0) == 9) {
-        const std::string rest = Read(line.descriptor, 8 + length);
-        if (rest.empty() || dropsMessages) return false;
-        const std::lock_guard guard(lock);
-        Relay(line, rest);
-        return true;
+    const std::int32_t type = Word(header, 0);
+    // Two types have something between the header and the body.
+    const std::int32_t between = type == 9 ? 8 : type == 20 ? 4 : 0;
+    std::string extension, body;
+    if (!Read(line.descriptor, between, extension) ||
+        !Read(line.descriptor, Word(header, 24), body)) {
+        return false;
     }
-    const std::string body = Read(line.descriptor, length);
     const std::lock_guard guard(lock);
+    if (type == 9) {
+        if (!dropsMessages) Relay(line, Word(extension, 0), std::move(body));
+        return !dropsMessages;
+    }
     if (mute && transaction != 0) {
         ++unanswered;
         return true;
     }
-    switch (Word(header, 0)) {
+    switch (type) {
         case 15: {
-            const std::string record = accounts[user].name.empty() ? "" : Describe(user);
+            const std::string record = IsKnown(user) ? Describe(user) : "";
             const auto size = std::int32_t(record.size());
             Send(line, Words({15, 0, 0, user, 0, transaction, size, 0}) + record);
             return true;
@@ -160,8 +211,8 @@ bool StandInService::Answer(Line& line, const std::string& header) {
             return true;
         case 20:
             ++pingAnswers;
-            Release(line.user, user);
-            return Read(line.descriptor, 4).size() == 4;
+            Release(line, user);
+            return true;
         case 24: {
             std::int32_t online = 0;
             for (const Line& each : lines)
@@ -183,9 +234,9 @@ bool StandInService::Answer(Line& line, const std::string& header) {
 
 // Files wait for a user who is away, messages between scripts don't. Nobody can write in another's
 // name.
-void StandInService::Relay(Line& line, const std::string& request) {
-    const std::int32_t destination = Word(request, 0);
-    std::string body = request.substr(8);
+void StandInService::Relay(const Line& line, std::int32_t destination, std::string body) {
+    constexpr std::size_t aboutSender = 24;
+    if (body.size() < aboutSender || !IsKnown(destination)) return;
     std::memcpy(body.data() + 8, &line.user, 4);
     std::memset(body.data() + 4, 0, 2);
     const std::string packet =
@@ -214,7 +265,7 @@ void StandInService::Restore() {
     for (const auto& file : std::filesystem::directory_iterator(folder)) {
         std::istringstream name(file.path().filename().string());
         std::int32_t number;
-        if (!(name >> user >> number) || !name.eof()) continue;
+        if (!(name >> user >> number) || !name.eof() || !IsKnown(user)) continue;
         std::ostringstream packet;
         packet << std::ifstream(file.path(), std::ios::binary).rdbuf();
         accounts[user].held[number] = packet.str();
@@ -230,30 +281,36 @@ void StandInService::Hold(std::int32_t user, const std::string& packet) {
         std::ofstream(path + ".new", std::ios::binary) << packet;
         std::filesystem::rename(path + ".new", path);
     }
-    if (const Line* receiver = Find(user)) Deliver(*receiver, number);
+    if (Line* receiver = Find(user)) Deliver(*receiver);
 }
 
-void StandInService::Deliver(const Line& line, std::int32_t number) {
-    Send(line, accounts[line.user].held[number]);
-    Send(line, Words({30, 0, 0, number, 0, 0, 0, 0, 0, 0, 0}));
+// One at a time, so that little waits for a slow line.
+void StandInService::Deliver(Line& line) {
+    const auto& held = accounts[line.user].held;
+    if (line.file != 0 || held.empty()) return;
+    line.file = held.begin()->first;
+    Send(line, held.begin()->second);
+    Ping(line);
 }
 
 // The answer tells the number of the ping, and so of the file before it.
-void StandInService::Release(std::int32_t user, std::int32_t number) {
-    if (accounts[user].held.erase(number) != 0 && !folder.empty())
-        std::filesystem::remove(PathOf(user, number));
+void StandInService::Release(Line& line, std::int32_t number) {
+    if (accounts[line.user].held.erase(number) == 0) return;
+    if (!folder.empty()) std::filesystem::remove(PathOf(line.user, number));
+    line.file = 0;
+    Deliver(line);
 }
 
 void StandInService::TellWatchers(std::int32_t user, bool online) {
     const std::string record = Describe(user);
     const std::string packet =
         Words({online ? 13 : 14, 0, 0, user, 0, 0, std::int32_t(record.size()), 0}) + record;
-    for (const Line& line : lines)
+    for (Line& line : lines)
         if (line.user != 0 && line.watched.contains(user)) Send(line, packet);
 }
 
-std::string StandInService::Describe(std::int32_t user) {
-    const std::string& name = accounts[user].name;
+std::string StandInService::Describe(std::int32_t user) const {
+    const std::string& name = accounts.at(user).name;
     return Words({0, user, 0, 2, 3, std::int32_t(name.size())}) + "ab" + "cde" + name;
 }
 
@@ -263,12 +320,19 @@ StandInService::Line* StandInService::Find(std::int32_t user) {
     return nullptr;
 }
 
-void StandInService::Send(const Line& line, const std::string& packet) {
+void StandInService::Ping(Line& line) {
+    Send(line, Words({30, 0, 0, line.file, 0, 0, 0, 0, 0, 0, 0}));
+}
+
+void StandInService::Send(Line& line, const std::string& packet) {
+    constexpr std::size_t mostWaiting = 64 << 20;
     if (stalled) return;
-    const std::size_t first = inPieces ? packet.size() / 2 : 0;
-    send(line.descriptor, packet.data(), first, MSG_NOSIGNAL);
-    if (inPieces) std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    send(line.descriptor, packet.data() + first, packet.size() - first, MSG_NOSIGNAL);
+    if (line.waiting.size() + packet.size() > mostWaiting) {
+        shutdown(line.descriptor, SHUT_RDWR);
+        return;
+    }
+    line.waiting += packet;
+    line.wake.notify_one();
 }
 
 void StandInService::DropLines() {
@@ -283,7 +347,7 @@ void StandInService::Ping() {
 
 void StandInService::SendRaw(const std::string& bytes) {
     const std::lock_guard guard(lock);
-    for (const Line& line : lines)
+    for (Line& line : lines)
         if (line.user != 0) Send(line, bytes);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
 #include <list>
 #include <map>
@@ -14,8 +15,9 @@
 // misbehaves when asked to. It shares no code with the client, so that both must keep to the
 // protocol.
 //
-// A file is kept until its receiver has answered a ping that was sent behind it. With a folder, the
-// users and their files outlast the service.
+// A file is kept until its receiver has answered a ping that was sent behind it, and only then gets
+// he the next one. Files for a number that nobody has are refused. With a folder, the users and
+// their files outlast the service.
 class StandInService {
 public:
     explicit StandInService(int port = 0, std::string folder = {});  // 0: any free port
@@ -37,13 +39,20 @@ public:
     std::atomic<bool> mute = false;      // passes messages on, but answers no question
     std::atomic<bool> inPieces = false;  // sends each packet in two parts, with a pause between
     std::atomic<bool> dropsMessages = false;  // ends the line of whoever sends a message
+    std::atomic<int> silence = 30000;         // milliseconds without a word, after which it pings
 
 private:
+    // Each has a thread that reads and one that writes: nobody waits for a user who doesn't read.
     struct Line {
         int descriptor;
         std::int32_t user = 0;
+        std::int32_t file = 0;  // that he was sent, and hasn't answered for
         std::set<std::int32_t> watched;
-        std::thread thread;
+        std::string waiting;  // to be sent
+        std::condition_variable wake;
+        bool ended = false;
+        std::thread reader;
+        std::thread writer;
     };
     struct Account {
         std::string name;
@@ -52,19 +61,23 @@ private:
     };
 
     void Accept();
+    void ForgetEndedLines();
     void Serve(Line& line);
+    void Write(Line& line);
     bool LogIn(Line& line);
     bool Answer(Line& line, const std::string& header);
-    void Relay(Line& line, const std::string& request);
+    void Relay(const Line& line, std::int32_t destination, std::string body);
     void Restore();
     void Hold(std::int32_t user, const std::string& packet);
-    void Deliver(const Line& line, std::int32_t number);
-    void Release(std::int32_t user, std::int32_t number);
+    void Deliver(Line& line);
+    void Release(Line& line, std::int32_t number);
     std::string PathOf(std::int32_t user, std::int32_t number) const;
     void TellWatchers(std::int32_t user, bool online);
-    void Send(const Line& line, const std::string& packet);
+    void Ping(Line& line);
+    void Send(Line& line, const std::string& packet);
     Line* Find(std::int32_t user);
-    std::string Describe(std::int32_t user);
+    bool IsKnown(std::int32_t user) const { return accounts.contains(user); }
+    std::string Describe(std::int32_t user) const;
 
     int listener;
     int port = 0;
@@ -75,7 +88,7 @@ private:
     std::atomic<int> unanswered = 0;
     std::mutex lock;  // for all below
     std::list<Line> lines;
-    std::map<std::int32_t, Account> accounts;  // by their number; the first is 1
+    std::map<std::int32_t, Account> accounts;  // by their number, from 1 on without a gap
     std::int32_t lastFile = 0;
     std::vector<std::string> histories;
     std::thread accepter;

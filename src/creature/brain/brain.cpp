@@ -7,6 +7,7 @@
 #include "creature/brain/brain_gene.h"
 #include "creature/monitor.h"
 #include "foundation/catalogue.h"
+#include "foundation/log.h"
 #include "foundation/numbers.h"
 
 Brain::Brain()
@@ -74,12 +75,22 @@ void Brain::ReadFromGenome(Genome& genome) {
 
 namespace {
 
-// Builds a component for each gene of a kind and leaves out those that make no sense.
+// Builds a component for each gene of a kind and leaves out those that make no sense, and all that
+// follow once the brain is full.
 template <class Component, class Build>
-void ReadComponents(Genome& genome, GeneKind kind, std::vector<Component*>& known,
+void ReadComponents(const Brain& brain, Genome& genome, GeneKind kind,
+                    std::vector<Component*>& known,
                     std::vector<std::unique_ptr<BrainComponent>>& components, Build build) {
     genome.Rewind();
     while (known.size() < Brain::maxLobes && genome.SeekGene(kind)) {
+        if (brain.CountParts() >= Brain::maxParts) {
+            FlightRecorder::Log(FlightRecorder::Always,
+                                "The brain of %s is full: it has %zu %s, and the genes for more "
+                                "are left out",
+                                genome.moniker.c_str(), known.size(),
+                                kind == Genes::lobe ? "lobes" : "tracts");
+            return;
+        }
         try {
             std::unique_ptr<Component> component = build();
             component->id = known.empty() ? 0 : known.back()->id + 1;
@@ -93,7 +104,7 @@ void ReadComponents(Genome& genome, GeneKind kind, std::vector<Component*>& know
 }  // namespace
 
 void Brain::ReadLobes(Genome& genome) {
-    ReadComponents(genome, Genes::lobe, lobes, components, [&] {
+    ReadComponents(*this, genome, Genes::lobe, lobes, components, [&] {
         auto lobe = std::make_unique<Lobe>(BrainGene(genome));
         if (lobe->token == LobeToken("driv")) {
             knowledge.resize(lobe->GetNeuronCount());
@@ -105,7 +116,7 @@ void Brain::ReadLobes(Genome& genome) {
 }
 
 void Brain::ReadTracts(Genome& genome) {
-    ReadComponents(genome, Genes::tract, tracts, components,
+    ReadComponents(*this, genome, Genes::tract, tracts, components,
                    [&] { return std::make_unique<Tract>(BrainGene(genome), lobes); });
 }
 
@@ -154,6 +165,15 @@ void Brain::SortComponents() {
     SortByTime(components.begin(), components.end());
 }
 
+std::size_t Brain::CountParts() const {
+    std::size_t count = 0;
+    for (const Lobe* lobe : lobes)
+        count += static_cast<std::size_t>(lobe->GetNeuronCount());
+    for (const Tract* tract : tracts)
+        count += tract->GetDendrites().size();
+    return count;
+}
+
 void Brain::AddInstinct(std::unique_ptr<Instinct> instinct) {
     if (instincts.size() < maxInstincts) instincts.push_back(std::move(instinct));
 }
@@ -185,7 +205,15 @@ void Brain::Describe(Record& r) {
     r.Int(dreaming);
     r.List(instincts, own);
     r.Int(knowledgePosition);
-    if constexpr (Record::Reading()) CheckParts();
+    if constexpr (Record::Reading()) {
+        CheckParts();
+        // Only strangers are turned away: a world keeps those who live in it.
+        constexpr std::size_t most = maxParts + Lobe::maxNeurons;
+        if (r.Archive().GetExportMode() == VivarionsArchive::ExportMode::CutOut &&
+            CountParts() > most) {
+            throw VivarionsArchive::Exception("A brain in the archive is too large to live");
+        }
+    }
     r.List(knowledge, [](Record& each, Knowledge& known) {
         each.Int(known.attention);
         each.Int(known.decision);

@@ -17,6 +17,9 @@ class Brain : public Faculty {
 public:
     static constexpr std::size_t maxLobes = 255;  // and as many tracts
     static constexpr std::size_t maxInstincts = 255;
+    // Neurons and dendrites together: a hundred times as many as any creature has. A genome that
+    // somebody has made to do harm could otherwise hold up the game with every thought.
+    static constexpr std::size_t maxParts = 250'000;
 
     // What the creature would do about a drive, as its last dream showed.
     struct Knowledge {
@@ -46,6 +49,7 @@ public:
     }
     const std::vector<Lobe*>& GetLobes() const { return lobes; }
     const std::vector<Tract*>& GetTracts() const { return tracts; }
+    std::size_t CountParts() const;
 
     // Dreams
     void SetDreaming(bool flag);

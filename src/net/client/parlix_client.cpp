@@ -1,5 +1,6 @@
 #include "net/client/parlix_client.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "net/client/connection_attempt.h"
@@ -117,6 +118,11 @@ const bool* CParlixClient::FindStatus(UserId user) const {
 const std::string* CParlixClient::FindNickname(UserId user) const {
     const auto found = nicknames.find(user);
     return found == nicknames.end() ? nullptr : &found->second;
+}
+
+const std::string* CParlixClient::ReadNickname(UserId user, std::string_view reply) {
+    const auto record = ReadUserRecord(reply.substr(std::min(reply.size(), sizeof(PacketHeader))));
+    return record ? &(nicknames[user] = record->nickname) : nullptr;
 }
 
 std::map<UserId, bool> CParlixClient::TakePresenceEvents() {

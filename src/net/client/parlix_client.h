@@ -43,7 +43,8 @@ public:
     void UnwatchUser(UserId user);
     const bool* FindStatus(UserId user) const;  // whether he is online; null when unknown
     const std::string* FindNickname(UserId user) const;
-    void SetNickname(UserId user, const std::string& name) { nicknames[user] = name; }
+    // From the answer to a NicknameQuery. Null when there is no such user.
+    const std::string* ReadNickname(UserId user, std::string_view reply);
     // The watched users who have come or gone since the last call.
     std::map<UserId, bool> TakePresenceEvents();
 

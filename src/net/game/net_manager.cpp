@@ -181,6 +181,11 @@ void NetManager::SendFile(const std::string& path) {
     const UserId destination = ParseUserId(ExtractUserFromWarpFileName(path));
     if (!destination.IsValid())
         return GiveUp(path, "Not sending warp with invalid destination in filename ");
+    if (!client.FindNickname(destination)) {
+        const std::optional<std::string> reply = AskSlowly(PacketType::NicknameQuery, destination);
+        if (!reply || reply->empty()) return;
+        if (!client.ReadNickname(destination, *reply)) return TakeBack(path);
+    }
     const std::int64_t size = GetFileStamp(path).size;
     std::string content;
     if (size > std::int64_t(largestFile))
@@ -188,6 +193,13 @@ void NetManager::SendFile(const std::string& path) {
     if (!ReadWholeFile(path, content)) return GiveUp(path, "Could not stat outbox file ");
     if (client.SendUserMessage(WritePayload(PayloadKind::File, content), destination))
         underWay = {path, client.Ask(PacketType::StatusQuery, destination)};
+}
+
+// It waits where the files of others do, as if the player had sent it to himself.
+void NetManager::TakeBack(const std::string& path) {
+    const std::string home = MakeWarpFileName(inbox.GetFolder(), userId);
+    if (!RenameDurably(path, home)) return GiveUp(path, "Could not take back outbox file ");
+    Log("There is no such user as in " + path + ", which has come back as " + home);
 }
 
 void NetManager::TakeMessages() {

@@ -25,7 +25,8 @@ enum : std::int32_t { online = 135, offline = 136, userOnline = 137, userOffline
 // and the agents that listen.
 //
 // Files wait in the user's outbox until the service has answered a question that was sent behind
-// them, since it gives no receipts. One whose answer was lost is sent again.
+// them, since it gives no receipts. One whose answer was lost is sent again. The service refuses
+// files for a number that nobody has, so it is asked for the receiver first.
 class NetManager {
 public:
     static NetManager& Instance();
@@ -88,6 +89,7 @@ private:
     void SendFile(const std::string& path);
     void TakeMessages();
     void GiveUp(const std::string& path, const std::string& complaint);
+    void TakeBack(const std::string& path);
 
     std::string userName;
     std::string password;

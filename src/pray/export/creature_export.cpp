@@ -12,6 +12,9 @@
 #include "heredity/genome_store.h"
 #include "heredity/history.h"
 #include "images/photograph.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "pray/export/creature_import.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
 #include "world/modules.h"
@@ -121,6 +124,20 @@ std::string CompleteType(const std::string& type) {
     return type.empty() ? "EXPC" : (type + type + type).substr(0, 4);
 }
 
+// Writes the export into its file and looks whether the creature could come back from it: a damaged
+// genome, say, isn't found before. The file is as it was when this throws.
+void WriteExport(const std::string& path, const std::string& name, const std::string& chunks) {
+    std::string before;
+    const bool existed = FileExists(path) && ReadWholeFile(path, before);
+    ExtendPrayFile(path, chunks);
+    try {
+        RequireImportable(name, path);
+    } catch (...) {
+        existed ? ReplaceFile(path, before) : DeleteOneFile(path);
+        throw;
+    }
+}
+
 // The chunks of an export, one behind the other as they stand in its file.
 std::string PackCreature(Creature& creature, const std::vector<std::string>& monikers,
                          const CreatureExport& order) {
@@ -189,7 +206,7 @@ ExportResult ExportCreature(Creature& creature, const CreatureExport& order) {
         const std::string chunks = PackCreature(creature, monikers, order);
         if (chunks.size() + 4 > order.largestFile)
             throw BasicException("The creature is too large to be sent");
-        ExtendPrayFile(order.path, chunks);
+        WriteExport(order.path, name, chunks);
     } catch (const PrayException& fault) {
         CondemnPrayFile(fault);
         throw;

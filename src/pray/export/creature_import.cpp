@@ -171,6 +171,7 @@ public:
                    });
         return true;
     }
+    void RequireBody() { file.Read(chunk + ".creature"); }
     // False until all of it was read: what fails then is the fault of the file.
     bool IsSound() const { return isSound; }
     ImportResult GetResult() const { return isItself ? ImportResult::itself : ImportResult::clone; }
@@ -207,7 +208,11 @@ public:
     }
 
 private:
-    bool IsFromNetwork() const { return file.path.ends_with(".warp"); }
+    // Only a file in the inbox is, whatever others are called.
+    bool IsFromNetwork() const {
+        return HasNetworkName() && PrayManager::Instance().IsReceived(file.path);
+    }
+    bool HasNetworkName() const { return file.path.ends_with(".warp"); }
 
     void ReadLives() {
         for (CreatureHistory& history : ReadHistories(file.Read(chunk + ".glist.creature"))) {
@@ -301,9 +306,12 @@ private:
         if (file.HoldsOtherCreatures(chunk + ".creature")) return;
         std::vector<std::string>& imports = World::Current()->porchImports;
         const std::string porch = World::GetPorchDirectory();
-        const std::string original = file.path.substr(file.path.find_last_of("/\\:") + 1);
+        std::string original = file.path.substr(file.path.find_last_of("/\\:") + 1);
+        // By this name it would come back into the inbox.
+        if (HasNetworkName() && !IsFromNetwork()) original += ".creature";
         std::string name = original;
-        for (int number = 2; std::find(imports.begin(), imports.end(), name) != imports.end();
+        for (int number = 2; std::find(imports.begin(), imports.end(), name) != imports.end() ||
+                             PathExists(porch + name);
              ++number) {
             name = std::to_string(number) + "_" + original;
         }
@@ -323,6 +331,7 @@ private:
     bool isSound = false;
 };
 
+// Without a function it only looks, and leaves even a broken file where it is.
 ImportResult Import(const std::string& chunk, const std::function<void(CreatureImport&)>& perform) {
     PrayManager& files = PrayManager::Instance();
     if (files.CheckChunk(chunk + ".creature") == PrayManager::absent) return ImportResult::unknown;
@@ -330,11 +339,12 @@ ImportResult Import(const std::string& chunk, const std::function<void(CreatureI
     CreatureImport creature(chunk, path);
     try {
         if (!creature.Read()) return ImportResult::unknown;
-        perform(creature);
+        if (perform) perform(creature);
         return creature.GetResult();
     } catch (const PrayException& fault) {
-        CondemnPrayFile(fault);
+        if (perform) CondemnPrayFile(fault);
     } catch (const BasicException& error) {
+        if (!perform) return ImportResult::failed;
         if (creature.IsSound()) {
             // A full disk, say. The creature may come in another time.
             FlightRecorder::Log(FlightRecorder::Always, "Import of %s: %s", chunk.c_str(),
@@ -347,6 +357,16 @@ ImportResult Import(const std::string& chunk, const std::function<void(CreatureI
 }
 
 }  // namespace
+
+void RequireImportable(const std::string& chunk, const std::string& path) {
+    try {
+        CreatureImport creature(chunk, path);
+        if (!creature.Read()) throw BrokenExport(chunk + " is missing");
+        creature.RequireBody();
+    } catch (const BasicException& error) {
+        throw BasicException(std::string("This creature could not come back: ") + error.what());
+    }
+}
 
 std::vector<CreatureHistory> ReadTravellers(const std::string& path) {
     try {
@@ -361,7 +381,7 @@ std::vector<CreatureHistory> ReadTravellers(const std::string& path) {
 }
 
 ImportResult TestCreatureImport(const std::string& chunk) {
-    return Import(chunk, [](CreatureImport&) {});
+    return Import(chunk, nullptr);
 }
 
 ImportResult ImportCreature(const std::string& chunk, bool keepFile, AgentHandle& creature) {

@@ -94,7 +94,8 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
     if (directoryKind < 0) return false;
     MakeSafeFileName(name);
     if (name.empty()) return false;
-    const bool hasChunk = PrayManager::Instance().CheckChunk(name) != PrayManager::absent;
+    const PrayManager& files = PrayManager::Instance();
+    const bool hasChunk = files.CheckChunk(name) != PrayManager::absent;
     const AssetFile asset{name, directoryKind,
                           FilePath(LowerCased(name), directoryKind).GetLocation(), preferredPray};
     const bool isThere = PathExists(asset.target);
@@ -106,7 +107,13 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
     std::int32_t replaces = 1;
     Configurator::User().GetInteger("ReplaceUpdatedAssets", replaces);
     if (!hasChunk || isOther || replaces == 0 || IsUnique(asset.target, directoryKind)) return true;
-    return !IsOutdated(asset) || ReplaceAsset(asset);
+    // What another player has sent is no new version of what is here, unless it is his agent that
+    // comes in.
+    const std::string source = files.GetChunkParentFile(name, preferredPray);
+    if (files.IsReceived(source) && source != preferredPray) return true;
+    if (IsOutdated(asset)) return ReplaceAsset(asset);
+    PendingAssetUpdates::Drop(asset.target);
+    return true;
 }
 
 std::int32_t ScanDependencies(const std::string& agent, bool install) {

@@ -150,6 +150,25 @@ bool HasTarget(std::span<const Update> group, const std::string& target) {
                        [&](const Update& update) { return update.targetPath == target; });
 }
 
+// Writes the list with the new updates, and without any other for the same targets.
+bool Supersede(const Updates& waiting, const std::vector<PendingAssetUpdates::NewFile>& files,
+               const Updates& fresh) {
+    Updates updates;
+    Updates superseded;
+    VisitGroups(waiting, [&](std::span<const Update> group) {
+        const bool isOld = std::any_of(files.begin(), files.end(), [&](const auto& file) {
+            return HasTarget(group, file.target);
+        });
+        Updates& kept = isOld ? superseded : updates;
+        kept.insert(kept.end(), group.begin(), group.end());
+    });
+    updates.insert(updates.end(), fresh.begin(), fresh.end());
+    if (!WriteManifest(updates)) return false;
+    for (const Update& update : superseded)
+        DeleteOneFile(PathOf(update));
+    return true;
+}
+
 }  // namespace
 
 std::string PendingAssetUpdates::GetFolder() {
@@ -166,6 +185,11 @@ std::string PendingAssetUpdates::MakeScratchPath(const std::string& target,
 }
 
 bool PendingAssetUpdates::Defer(const std::vector<NewFile>& files) {
+    // A line end in a name would add lines of its own to the list.
+    const auto fitsList = [](const NewFile& file) {
+        return file.target.find_first_of("\r\n") == file.target.npos;
+    };
+    if (!std::all_of(files.begin(), files.end(), fitsList)) return false;
     CreateFolder(GetFolder());
     const std::optional<Updates> waiting = ReadManifest();
     if (!waiting) return false;
@@ -193,22 +217,16 @@ bool PendingAssetUpdates::Defer(const std::vector<NewFile>& files) {
         if (!ReplaceFile(PathOf(update), file.content)) return giveUp();
     }
 
-    Updates updates;
-    Updates superseded;
-    VisitGroups(*waiting, [&](std::span<const Update> group) {
-        const bool isOld = std::any_of(fresh.begin(), fresh.end(), [&](const Update& update) {
-            return HasTarget(group, update.targetPath);
-        });
-        Updates& kept = isOld ? superseded : updates;
-        kept.insert(kept.end(), group.begin(), group.end());
-    });
-    updates.insert(updates.end(), fresh.begin(), fresh.end());
-    if (!WriteManifest(updates)) return giveUp();
-    for (const Update& update : superseded)
-        DeleteOneFile(PathOf(update));
+    if (!Supersede(*waiting, files, fresh)) return giveUp();
     for (const Update& update : fresh)
         deferredTargets.insert(update.targetPath);
     return true;
+}
+
+void PendingAssetUpdates::Drop(const std::string& target) {
+    const std::optional<Updates> waiting = ReadManifest();
+    if (waiting && HasTarget(*waiting, target)) Supersede(*waiting, {{target, {}}}, {});
+    deferredTargets.erase(target);
 }
 
 bool PendingAssetUpdates::Apply(const std::string& target) {
@@ -234,9 +252,14 @@ void PendingAssetUpdates::ApplyAtStartup() {
     std::set<std::string> kept{manifestName};
     for (const Update& update : failed)
         kept.insert(update.stagedName);
-    std::vector<std::string> names;
-    FileList::Gather(GetFolder(), names, "*");
-    for (const std::string& name : names) {
-        if (!kept.contains(name)) DeleteOneFile(GetFolder() + name);
+    std::vector<FolderEntry> entries;
+    ListFolder(GetFolder(), "*", entries);
+    for (const FolderEntry& entry : entries) {
+        const std::string path = GetFolder() + entry.name;
+        if (entry.isFolder) {
+            DeleteFolderTree(path);
+        } else if (!kept.contains(entry.name)) {
+            DeleteOneFile(path);
+        }
     }
 }

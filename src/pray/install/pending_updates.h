@@ -23,6 +23,8 @@ public:
     // Puts the file that waits for this target in place already now, with those that belong to it.
     // The next start completes what a crash interrupts. False when they have to wait.
     static bool Apply(const std::string& target);
+    // Nothing shall wait for this target any more: it has got, or kept, another version.
+    static void Drop(const std::string& target);
     // The targets that wait since this was last emptied, for the report of an install.
     static inline std::set<std::string> deferredTargets;
 
@@ -31,6 +33,6 @@ public:
     static void ApplyAtStartup();
 
     static std::string GetFolder();
-    // The name of a file in the folder that is gone at the next start, if not before.
+    // The name of a file or folder in there that is gone at the next start, if not before.
     static std::string MakeScratchPath(const std::string& target, std::string_view ending);
 };

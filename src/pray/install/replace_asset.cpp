@@ -1,5 +1,7 @@
 #include "pray/install/replace_asset.h"
 
+#include <algorithm>
+#include <array>
 #include <iostream>
 #include <memory>
 
@@ -14,6 +16,7 @@
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "pray/install/new_texts.h"
 #include "pray/install/pending_updates.h"
 #include "pray/pray_manager.h"
 
@@ -94,23 +97,34 @@ Gallery* FindLiveGallery(const AssetFile& asset) {
     return nullptr;
 }
 
+bool IsPicture(const AssetFile& asset) {
+    const std::string extension = SharedGallery::GetExtension(asset.target);
+    return HoldsPictures(asset.kind) &&
+           std::ranges::any_of(std::array{".s16", ".c16", ".s32", ".bmp", ".blk", ".blk32"},
+                               [&](const char* each) { return extension == each; });
+}
+
+// The picture as it would be shown. Throws when it is damaged.
+std::unique_ptr<Gallery> OpenPicture(const AssetFile& asset, const std::string& content) {
+    struct Scratch {
+        ~Scratch() { DeleteOneFile(path); }
+        const std::string path;
+    };
+    const Scratch scratch{PendingAssetUpdates::MakeScratchPath(
+        asset.target, SharedGallery::GetExtension(asset.target))};
+    if (!ReplaceFile(scratch.path, content)) throw BasicException(LastSystemErrorText());
+    auto picture = std::make_unique<Gallery>(scratch.path, 0, 0, false,
+                                             asset.kind == DirectoryKind::Backgrounds);
+    if (!picture->HasImages() || picture->GetCount() == 0)
+        throw BasicException("There is no picture in it");
+    return picture;
+}
+
 // Whether those who show the old pictures can go on with the new ones.
-bool IsCompatible(const Gallery& live, const AssetFile& asset, const std::string& content) {
-    const std::string scratch = PendingAssetUpdates::MakeScratchPath(
-        asset.target, SharedGallery::GetExtension(asset.target));
-    bool compatible = false;
-    try {
-        if (ReplaceFile(scratch, content)) {
-            const Gallery probe(scratch, 0, 0, false, asset.kind == DirectoryKind::Backgrounds);
-            compatible = probe.HasImages() && probe.GetCount() > 0 && probe.kind == live.kind &&
-                         (asset.kind != DirectoryKind::Backgrounds ||
-                          probe.kind == Gallery::Background || probe.GetCount() == live.GetCount());
-        }
-    } catch (const BasicException&) {
-        // It is no picture.
-    }
-    DeleteOneFile(scratch);
-    return compatible;
+bool IsCompatible(const Gallery& live, const Gallery& fresh, std::int32_t kind) {
+    return fresh.kind == live.kind &&
+           (kind != DirectoryKind::Backgrounds || fresh.kind == Gallery::Background ||
+            fresh.GetCount() == live.GetCount());
 }
 
 bool Reopen(Gallery& gallery, std::int32_t kind) {
@@ -139,9 +153,19 @@ public:
     }
 
     bool Run() {
+        // A stranger has made it: it may be damaged, or not fit in here.
+        std::unique_ptr<const Gallery> picture;
+        try {
+            if (IsPicture(asset)) picture = OpenPicture(asset, *file.content);
+            if (asset.kind == DirectoryKind::Catalogue)
+                RequireFittingTexts(asset.target, *file.content);
+        } catch (const BasicException& error) {
+            Report("Could not install " + asset.target + ": " + error.what());
+            return false;
+        }
         if (file.existed && HoldsPictures(asset.kind)) {
             live = FindLiveGallery(asset);
-            const bool canChange = live ? IsCompatible(*live, asset, *file.content)
+            const bool canChange = live ? picture && IsCompatible(*live, *picture, asset.kind)
                                         : !SharedGallery::IsFileInUse(asset.target);
             if ((!canChange || !file.KeepOld()) && Defer()) return true;
             if (!canChange) live = nullptr;
@@ -150,7 +174,10 @@ public:
             Report("Failed to commit header for " + asset.target);
             return Defer() || file.existed;
         }
-        if (!header) return file.Write() ? ShowNewFile() : RecoverFromFailedWrite();
+        if (!header) {
+            PendingAssetUpdates::Drop(asset.target);
+            return file.Write() ? ShowNewFile() : RecoverFromFailedWrite();
+        }
         // The game may end between the two.
         if (!Defer()) {
             Report("Failed to write header for " + asset.target);

@@ -277,11 +277,7 @@ void NetHandlers::Command_NET_UNIK(VEXOMachine& machine) {
             Wait(machine, unik);
             return machine.PushString(text);
         }
-        const std::size_t start = std::min(reply->size(), sizeof(PacketHeader));
-        if (const auto record = ReadUserRecord(std::string_view(*reply).substr(start))) {
-            name = record->nickname;
-            Client().SetNickname(user, name);
-        }
+        if (const std::string* told = Client().ReadNickname(user, *reply)) name = *told;
     }
     machine.Unblock();
     machine.FetchVariableReference().SetString(name);
@@ -330,9 +326,10 @@ void NetHandlers::Command_NET_HEAD(VEXOMachine& machine) {
 
 HELP(NetHandlers, IntegerRV_NET_EXPO) =
     "Sends the target creature to a user: it leaves the world as with @#PRAY EXPO@, for a file "
-    "that goes to him as soon as you are online.  He finds the sender with @#NET: FROM@.  Returns "
-    "0 when the creature has left, 1 when it or its unborn child is on the disk already, and 2 "
-    "when you have never been online in this world under your present name.";
+    "that goes to him as soon as you are online.  He finds the sender with @#NET: FROM@.  If there "
+    "is no such user, the file comes back as if you had sent it to yourself: see @#PRAY IMPO@.  "
+    "Returns 0 when the creature has left, 1 when it or its unborn child is on the disk already, "
+    "and 2 when you have never been online in this world under your present name.";
 std::int32_t NetHandlers::IntegerRV_NET_EXPO(VEXOMachine& machine) {
     CreatureExport order;
     order.type = machine.FetchString();
@@ -363,7 +360,9 @@ std::int32_t NetHandlers::IntegerRV_NET_MAKE(VEXOMachine& machine) {
     const std::string path = Manager().MakeOutboxFileName(RequireUserId(destination));
     // Only a whole file gets the name under which it is sent.
     const std::string temporary = path + ".tmp";
-    const PrayBuild build = BuildPrayFile(journal, journal + source, temporary);
+    PrayBuild build = BuildPrayFile(journal, journal + source, temporary);
+    if (GetFileStamp(ResolvePath(temporary)).size > std::int64_t(NetManager::largestFile))
+        build = {false, build.report + "The file is too large to be sent\n"};
     report.Get().SetString(build.report);
     if (build.succeeded && RenameFile(temporary, path)) return 0;
     DeleteOneFile(temporary);
@@ -380,5 +379,6 @@ void NetHandlers::StringRV_NET_FROM(VEXOMachine& machine, std::string& result) {
     const PrayManager& files = PrayManager::Instance();
     if (files.CheckChunk(resource) == PrayManager::absent) return;
     const std::string file = files.GetChunkParentFile(resource);
-    if (GetFileExtension(file) == "warp") result = ExtractUserFromWarpFileName(file);
+    if (files.IsReceived(file) && GetFileExtension(file) == "warp")
+        result = ExtractUserFromWarpFileName(file);
 }

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+
+// Every text of the game is read at its start, and one file that doesn't fit ends it there. So what
+// an install brings is tried before it comes in: throws a BasicException, which tells what is
+// wrong, when the game's texts couldn't be read with this file among them, or would lack some that
+// are there now.
+void RequireFittingTexts(const std::string& target, const std::string& content);
