@@ -133,6 +133,12 @@ void AgentManager::KillAllAgents() {
     unseenErrors.clear();
 }
 
+void AgentManager::EndWorld() {
+    KillAllAgents();
+    caCategories.fill(-1);
+    lastUniqueId = 1;
+}
+
 void AgentManager::CollectGarbage() {
     if (deadCount == 0 || walks > 0) return;
     deadCount = 0;

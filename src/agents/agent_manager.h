@@ -45,6 +45,7 @@ public:
     void AddCreature(const AgentHandle& creature);
     void KillAgent(AgentHandle agent);  // nothing for one that is dead, and for none
     void KillAllAgents();               // the pointer last
+    void EndWorld();                    // and forgets what the world has set here
     std::uint32_t AllocateUniqueId();
 
     // One tick: the events that were queued, then every agent, newest first. What fails in one

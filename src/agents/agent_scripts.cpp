@@ -45,7 +45,7 @@ void ShowInCamera(Vector2 point) {
     const int x = ToInt32(RoundEven(point.x));
     const int y = ToInt32(RoundEven(point.y));
     MainCamera& camera = MainCamera::Instance();
-    const int metaRoom = World::Current()->GetMap().GetMetaRoomIDForPoint(point);
+    const int metaRoom = Map::Current()->GetMetaRoomIDForPoint(point);
     if (metaRoom == camera.GetMetaRoomID()) {
         camera.CentreOn(x, y, Camera::PanMode::Jump);
     } else if (metaRoom >= 0) {

@@ -24,7 +24,7 @@ GameVariables engineVariables;
 
 World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scriptorium>()) {
     current = this;
-    viewedMap = map.get();
+    Map::SetCurrent(map.get());
     Scriptorium::SetCurrent(scriptorium.get());
     CameraWorld::Show(this);
 }
@@ -32,9 +32,10 @@ World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scri
 World::~World() {
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
         module->WorldClosing();
-    AgentManager::Instance().KillAllAgents();
+    AgentManager::Instance().EndWorld();
     if (current != this) return;
     current = nullptr;
+    Map::SetCurrent(nullptr);
     Scriptorium::SetCurrent(nullptr);
     DirectoryManager::SetCurrentWorld("");
     CameraWorld::Show(nullptr);

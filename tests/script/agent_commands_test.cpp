@@ -154,11 +154,11 @@ TEST_F(AgentCommandTest, SetPhysics) {
     });
     const std::vector<AgentHandle> found = FindBalls();
     Agent& agent = found.front().GetAgentReference();
-    agent.atRest = true;
+    agent.ComeToRest();
     CheckScripts({{"targ agnt " + std::to_string(agent.GetUniqueId()) +
                        " accg 0.5 outv fall attr 128 outv fall",
                    "01"}});
-    agent.atRest = true;
+    agent.ComeToRest();
     CheckScripts({{"targ agnt " + std::to_string(agent.GetUniqueId()) +
                        " accg 0 outv fall velo 0 0 outv fall",
                    "01"}});
@@ -228,7 +228,7 @@ TEST_F(AgentCommandTest, TheHandThrowsWhatDoesNotDriveItself) {
         hand.Drop(toy);
         inputEventQueue.SetMousePosition({});
         Tick();
-        EXPECT_NEAR(speed, toy.GetAgentReference().velocity.x, 1e-3) << script;
+        EXPECT_NEAR(speed, toy.GetAgentReference().GetVelocity().x, 1e-3) << script;
         AgentManager::Instance().KillAgent(toy);
     }
 }

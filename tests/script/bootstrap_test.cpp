@@ -27,9 +27,9 @@ TEST(Bootstrap, InjectsPartsOfAFile) {
     CheckScripts({{"ject \"toy.vxs\" 4", "install "},
                   {"ject \"loose.vxs\" 7 outs \"on\"",
                    "No folder of the Bootstrap directory has a file \"loose.vxs\"\non", failed}});
-    EXPECT_FALSE(world.GetScriptorium().FindScript(event));
+    EXPECT_FALSE(Scriptorium::Current()->FindScript(event));
     CheckScripts({{"ject \"toy.vxs\" 7", "remove install "}});
-    EXPECT_TRUE(world.GetScriptorium().FindScript(event));
+    EXPECT_TRUE(Scriptorium::Current()->FindScript(event));
     game.Write("Bootstrap/003/bad.vxs", "outs \"begun \" divv va00 0");
     CheckScripts(
         {{"ject \"bad.vxs\" 7 outs \"on\"",

@@ -47,10 +47,10 @@ TEST(Request, TellsWhatTheGameWouldHaveShown) {
 TEST(Request, InstallsScripts) {
     World world;
     EXPECT_EQ(RunRequest("scrp 2 13 1000 9\noutv 1").code, 0);
-    EXPECT_TRUE(world.GetScriptorium().Lookup({2, 13, 1000, 9}));
+    EXPECT_TRUE(Scriptorium::Current()->Lookup({2, 13, 1000, 9}));
     EXPECT_EQ(RunRequest("scrp 2 13 1000\noutv 1").code, 1);
     EXPECT_EQ(RunRequest("scrp 2 13 1000 10\noutv").code, 1);
-    EXPECT_FALSE(world.GetScriptorium().Lookup({2, 13, 1000, 10}));
+    EXPECT_FALSE(Scriptorium::Current()->Lookup({2, 13, 1000, 10}));
 }
 
 TEST(Request, RefusesAnswersThatNoToolCanTake) {

@@ -159,7 +159,7 @@ TEST_F(Vehicles, PassengersFlyOnWhenTheyGetOut) {
         Tick();
         CheckScripts({{"targ ncls null 3 1 1 dpas 0 0 0", ""}});
         Tick();
-        EXPECT_NEAR(4, passenger.GetAgentReference().velocity.x, 1e-3) << attributes;
+        EXPECT_NEAR(4, passenger.GetAgentReference().GetVelocity().x, 1e-3) << attributes;
     }
 }
 

@@ -12,13 +12,12 @@
 #include "script/scriptorium.h"
 #include "script/vexo_machine.h"
 #include "script/vxs_installer.h"
-#include "world/world.h"
 
 namespace {
 
 void EmptyWorld() {
     AgentManager::Instance().KillAllAgents();
-    World::Current()->GetMap().Reset();
+    Map::Current()->Reset();
     PointerAgentHandle = AgentManager::Instance().CreatePointer();
 }
 
