@@ -23,7 +23,7 @@ namespace {
 class Population {
 public:
     explicit Population(int count, bool withPictures = true) {
-        Map& map = world.GetMap();
+        Map& map = *Map::Current();
         constexpr int rooms = 20;
         map.SetSize(rooms * 1000, 1000, 200);
         const int metaRoom = map.AddMetaRoom(0, 0, rooms * 1000, 1000, "");
@@ -52,7 +52,7 @@ public:
         Orderiser compiler;
         const ScriptHandle script = compiler.OrderFromVXS(source);
         script->classifier = {2, 1, 0, 100};
-        world.GetScriptorium().InstallScript(script);
+        Scriptorium::Current()->InstallScript(script);
         for (Agent* agent : agents)
             agent->ExecuteOwnEvent(100);
     }
@@ -129,8 +129,8 @@ void AgentsMoving(benchmark::State& state) {
         Agent& agent = *population.agents[i];
         AgentManager::Instance().Wake(agent);
         agent.SetAttributes(Attribute::sufferCollisions);
-        agent.velocity = {static_cast<float>(RandomGenerator::InRange(-20, 20)),
-                          static_cast<float>(RandomGenerator::InRange(-20, 20))};
+        agent.SetVelocity({static_cast<float>(RandomGenerator::InRange(-20, 20)),
+                           static_cast<float>(RandomGenerator::InRange(-20, 20))});
     }
     Tick(state);
 }

@@ -17,7 +17,7 @@ public:
     explicit Crowd(int count) {
         constexpr float spacing = 20;
         constexpr int width = 1000;
-        Map& map = nursery.world.GetMap();
+        Map& map = *Map::Current();
         const int rooms = std::max(1, count * static_cast<int>(spacing) / width) + 1;
         map.SetSize(static_cast<float>(rooms * width), 1000, 200);
         const int metaRoom = map.AddMetaRoom(0, 0, rooms * width, 1000, "");

@@ -15,11 +15,11 @@ KINDS = dict(lobe=(0, 0), tract=(0, 2), receptor=(1, 0), emitter=(1, 1), reactio
 # The rules of the brain have a value in hand and treat it step by step. They begin with what comes in: the
 # senses' word for a cell of a lobe, the level of the cell that a link comes from.
 STEPS = {"clear": 1, "store in": 2, "take": 3, "unless zero": 11, "if above": 12, "if below": 13, "add": 16,
-         "subtract": 17, "times": 19, "at least": 23, "keep": 24, "add to": 34, "mix into": 35, "shake by": 41,
-         "compete": 42, "stop at zero": 46, "stop below": 53}
+         "subtract": 17, "times": 19, "at least": 23, "keep": 24, "take minus": 26, "add to": 34, "mix into": 35,
+         "shake by": 41, "compete": 42, "stop at zero": 46, "stop unless zero": 47, "stop below": 53}
 PLACES = {"from": 1, "link": 2, "to": 3, "cell": 3}
 # What cells and links remember. Which one wins is the engine's own word, the others are ours.
-MEMORIES = dict(level=0, worth=0, wish=1, won=2, change=3, seen=3, weariness=4, outcome=5, weight=6)
+MEMORIES = dict(level=0, worth=0, wish=1, won=2, change=3, seen=3, weariness=4, outcome=5, weight=6, fading=7)
 
 
 def names(tag):
@@ -99,11 +99,12 @@ class Genome:
                  + rule("") + rule(update), flags=0)
 
     def tract(self, source, destination, time, update, all_to_all=False, only=None):
-        """It begins at all cells of the source, or at only one."""
+        """It links each cell of the source, or only one, with the same cell of the destination or with all."""
         last = self.lobes[destination][1] - 1
         cells = (0, self.lobes[source][1] - 1) if only is None else (only, only)
+        ends = (0, last) if all_to_all or only is None else cells
         data = word(time) + source.encode() + word(cells[0]) + word(cells[1]) + word(1)
-        data += destination.encode() + word(0) + word(last) + word(last + 1 if all_to_all else 1)
+        data += destination.encode() + word(ends[0]) + word(ends[1]) + word(last + 1 if all_to_all else 1)
         self.add("tract", data + bytes(10) + rule("") + rule(update), flags=0)
 
     def instinct(self, situation, action, drive, relief):

@@ -9,7 +9,6 @@
 #include "display/entity_image.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
-#include "world/world.h"
 
 Agent& AgentHandle::GetAgentReference() const {
     return static_cast<Agent&>(Require(agentBit, 1, "raw agent"));
@@ -31,7 +30,7 @@ Agent::~Agent() {
 // ---- Life ---------------------------------------------------------------------------------------
 
 void Agent::Trash() {
-    if (!emission.spread.shares.empty()) World::Current()->GetMap().TakeBack(emission.spread);
+    if (!emission.spread.shares.empty()) Map::Current()->TakeBack(emission.spread);
     emission = {};
     genomes.ClearAllSlots();
     if (movementState == Movement::floating) {

@@ -239,16 +239,18 @@ public:
     Vector2 GetPresenceCentre() const;  // where it turns about
     void RefreshPresence();             // after the agent, its velocity or its angle has changed
     void FlyOff(Vector2 thrown);        // when somebody lets go of it
-    void StartMoving() final;           // with a velocity that it was given
+    void StartMoving() final;           // with a velocity that a script has given it
+
+    // In percent of a velocity: what a bounce leaves of it, what sliding and the air take away.
+    std::int32_t GetElasticity() const { return elasticity; }
+    std::int32_t GetFriction() const { return friction; }
+    std::int32_t GetAerodynamics() const { return aerodynamics; }
+    void SetElasticity(std::int32_t percent);
+    void SetFriction(std::int32_t percent);
+    void SetAerodynamics(std::int32_t percent);
 
     std::int32_t lastWall = -1;  // 0 left, 1 right, 2 above, 3 below
     float gravity = 0.3f;
-    std::int32_t elasticity = 100;  // percent
-    std::int32_t friction = 100;    // percent
-    std::int32_t aerodynamics = 0;  // percent
-    float elasticityFactor = 1;     // the same as factors
-    float frictionFactor = 0;
-    float aerodynamicFactor = 1;
 
     // Of agents that turn, and of those that bump into each other. Angles run clockwise from the
     // top, in radians.
@@ -515,6 +517,14 @@ public:
 protected:
     void TakeImageSize();
     Cabin GetCabinAround() const;  // that of the vehicle which carries it
+
+    std::int32_t elasticity = 100;
+    std::int32_t friction = 100;
+    std::int32_t aerodynamics = 0;
+    // What is left of a velocity.
+    float elasticityFactor = 1;
+    float frictionFactor = 0;
+    float aerodynamicFactor = 1;
 
 private:
     friend class AgentManager;

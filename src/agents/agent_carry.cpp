@@ -13,7 +13,6 @@
 #include "images/sprite_formats.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
-#include "world/world.h"
 #include "world/world_message.h"
 
 namespace {
@@ -52,8 +51,7 @@ void Agent::PickUp(const AgentHandle& handle) {
     other.carrier = self;
     carriedAgent = held;
     other.SetMovementState(Movement::carried);
-    other.velocity = {};
-    other.atRest = false;
+    other.SetVelocity({});
     other.MoveTo(GetPickupPoint(-1, false) - other.GetHandlePoint(-1));
     if (const std::int32_t plane = GetCarriedAgentPlane(); plane != -1) other.ApplyPlane(plane);
     other.SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
@@ -85,8 +83,7 @@ void Agent::Drop(const AgentHandle& handle) {
 
 // What drives itself goes on as before, wherever it was thrown.
 void Agent::FlyOff(Vector2 thrown) {
-    velocity = thrown;
-    atRest = false;
+    SetVelocity(thrown);
     if (!(thrown == Vector2{}) && !TestAttributes(Attribute::rotatable)) StartMoving();
 }
 
@@ -140,7 +137,7 @@ void Agent::FixCoordinateSpace(ScreenLayer oldLayer) {
 // The innermost place that would take the agent: the foremost greedy cabin around its centre. It
 // may not be one that the agent itself carries.
 AgentHandle Agent::FindVehicleBelow() {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 centre = GetCentre();
     Agent* best = nullptr;
     std::uint32_t bestPlane = 0;

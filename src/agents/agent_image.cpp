@@ -33,7 +33,7 @@ bool Agent::SetAttributes(std::int32_t word) {
         SetMovementState(Movement::autonomous);
     }
     FixCoordinateSpace(oldLayer);
-    if (TestAttributes(Attribute::sufferPhysics)) atRest = false;
+    if (TestAttributes(Attribute::sufferPhysics)) EndRest();
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
     return true;
 }

@@ -7,6 +7,7 @@
 #include "agents/agent.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
+#include "agents/unseen_errors.h"
 #include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
@@ -129,6 +130,13 @@ void AgentManager::KillAllAgents() {
     }
     KillAgent(PointerAgentHandle);  // one that couldn't be made well is in no list
     pendingEvents.clear();          // they were for these
+    unseenErrors.clear();
+}
+
+void AgentManager::EndWorld() {
+    KillAllAgents();
+    caCategories.fill(-1);
+    lastUniqueId = 1;
 }
 
 void AgentManager::CollectGarbage() {

@@ -45,6 +45,7 @@ public:
     void AddCreature(const AgentHandle& creature);
     void KillAgent(AgentHandle agent);  // nothing for one that is dead, and for none
     void KillAllAgents();               // the pointer last
+    void EndWorld();                    // and forgets what the world has set here
     std::uint32_t AllocateUniqueId();
 
     // One tick: the events that were queued, then every agent, newest first. What fails in one
@@ -99,7 +100,7 @@ public:
     // The agent that follows the mouse, as the catalogue describes it. Null when that fails.
     AgentHandle CreatePointer();
     static FilePath MakeSpriteFilePath(const std::string& name);
-    // What NEW: makes. When that fails the player is told why, and the agent is dead already.
+    // What NEW: makes. When that fails, these throw the reason.
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,
                                   std::int32_t plane);
@@ -109,8 +110,8 @@ public:
                                     std::int32_t imageCount, std::int32_t firstImage,
                                     std::int32_t plane);
     // The kinds of creatures differ in the body that they begin with. The new creature is still to
-    // be added; null when there can be none. The player is told of everything that fails. All of
-    // this stands in creature/creature_creation.cpp.
+    // be added. One that lacks something may live all the same, as the player is told. All of this
+    // stands in creature/creature_creation.cpp.
     AgentHandle MakeCreature(CreatureOrigin origin,
                              const std::function<Creature*(std::uint32_t id)>& makeBody,
                              const char* context);

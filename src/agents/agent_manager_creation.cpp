@@ -87,14 +87,14 @@ AgentHandle AgentManager::Create(const char* kind, const char* context, const Cl
         return handle;
     }
     std::ostringstream report;
-    report << kind << ":\nFamily: " << type.family << " Genus: " << type.genus
+    report << context << "\n\n"
+           << kind << ":\nFamily: " << type.family << " Genus: " << type.genus
            << " Species: " << type.species << "\nGallery: " << file.GetName()
            << " First Image: " << firstImage << " Image Count: " << imageCount
            << "\nCreated in plane: " << plane << '\n'
            << agent->constructionError;
     agent->Trash();
-    ErrorMessageHandler::NonLocalisable(report.str(), context);
-    return handle;
+    throw BasicException(report.str());
 }
 
 AgentHandle AgentManager::CreateSimpleAgent(const Classifier& type, const std::string& gallery,

@@ -9,7 +9,6 @@
 #include "agents/agent_spatial_index.h"
 #include "agents/pointer_agent.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -28,7 +27,7 @@ bool CollectNeighbours(Vector2 centre, float reach, const Classifier& pattern,
         return false;
     }
     std::vector<float> offsets;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const int metaRoom = map.GetMetaRoomIDForPoint(centre);
     if (const MetaRoom* room = metaRoom >= 0 ? map.GetMetaRoom(metaRoom) : nullptr) {
         // An agent at its edge may have its centre outside.

@@ -7,7 +7,6 @@
 #include "agents/impact.h"
 #include "agents/script_event.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -107,7 +106,7 @@ private:
     }
 
     bool MeetBarrier(Vector2 way, Contact& contact) {
-        const Map& map = World::Current()->GetMap();
+        const Map& map = *Map::Current();
         BoxHit hit;
         if (!map.TestAgentBoxMotion(place, agent.coreWidth, agent.coreHeight, way,
                                     agent.permeability, metaRoom, hit)) {
@@ -239,6 +238,21 @@ private:
     Vector2 hitVelocity;
 };
 
+void Agent::SetElasticity(std::int32_t percent) {
+    elasticity = percent;
+    elasticityFactor = static_cast<float>(percent) / 100;
+}
+
+void Agent::SetFriction(std::int32_t percent) {
+    friction = percent;
+    frictionFactor = 1 - static_cast<float>(percent) / 100;
+}
+
+void Agent::SetAerodynamics(std::int32_t percent) {
+    aerodynamics = percent;
+    aerodynamicFactor = 1 - static_cast<float>(percent) / 100;
+}
+
 void Agent::UpdateAutonomousMovement() {
     if (atRest || (mayNotFit && !FitIn())) return;
     Flight(*this, nullptr).Run();
@@ -249,7 +263,7 @@ void Agent::UpdateAutonomousMovement() {
 bool Agent::FitIn() {
     mayNotFit = false;
     if (TestCoreAtPosition()) return true;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     // Agents grow to the right and down, so the corner is still at home.
     const int home = map.GetMetaRoomIDForPoint(corePosition);
     Vector2 found;
@@ -259,8 +273,8 @@ bool Agent::FitIn() {
         MoveCoreTo(found);
         return true;
     }
-    velocity = {};
-    atRest = mayNotFit = true;
+    ComeToRest();
+    mayNotFit = true;
     return false;
 }
 

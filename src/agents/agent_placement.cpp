@@ -11,7 +11,6 @@
 #include "agents/screen_space.h"
 #include "display/entity_image.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -50,7 +49,7 @@ bool Agent::FindCurrentRoom(std::int32_t& room) {
 }
 
 std::int32_t Agent::FindRoomAtCentre() {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 centre = GetCentre();
     if (roomCache.stamp != map.GetGeometryGeneration() || !(roomCache.point == centre))
         roomCache = {map.GetGeometryGeneration(), map.GetRoomIDForPoint(centre), centre};
@@ -58,7 +57,7 @@ std::int32_t Agent::FindRoomAtCentre() {
 }
 
 std::int32_t Agent::GetMetaRoomID() const {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     if (!map.AnyMetaRoomWraps()) return -1;
     const int here = map.GetMetaRoomIDForPoint(GetCentre());
     if (here >= 0) return here;
@@ -75,14 +74,14 @@ std::int32_t Agent::GetMetaRoomID() const {
 
 std::int32_t Agent::GetMetaRoomForCoreAt(Vector2 corner) const {
     const Vector2 centre = corner + Vector2{coreWidth / 2, coreHeight / 2};
-    const int here = World::Current()->GetMap().GetMetaRoomIDForPoint(centre);
+    const int here = Map::Current()->GetMetaRoomIDForPoint(centre);
     return here >= 0 ? here : GetMetaRoomID();
 }
 
 Vector2 Agent::WrapPointToAgent(Vector2 point) const {
     const std::int32_t metaRoom = GetMetaRoomID();
     if (metaRoom < 0) return point;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     if (!map.GetMetaRoom(metaRoom)->wraps || map.GetMetaRoomIDForPoint(point) != metaRoom) {
         return point;
     }
@@ -164,8 +163,8 @@ bool Agent::MoveToSafePosition() {
 
 bool Agent::MoveCoreToSafePosition(Vector2 corner, std::int32_t metaRoom) {
     Vector2 found;
-    if (!World::Current()->GetMap().TestPointMotionAgainstWalls(corner, coreWidth, coreHeight,
-                                                                permeability, metaRoom, found)) {
+    if (!Map::Current()->TestPointMotionAgainstWalls(corner, coreWidth, coreHeight, permeability,
+                                                     metaRoom, found)) {
         return false;
     }
     MoveCoreTo(found);
@@ -206,14 +205,14 @@ bool Agent::TestMoveTo(Vector2 corner, bool force) {
     if (movementState == Movement::inVehicle) {
         return FitsIntoCabin(GetCabinAround().box, coreCorner, coreWidth, coreHeight);
     }
-    return World::Current()->GetMap().TestMotionAgainstWalls(
-        coreCorner, coreWidth, coreHeight, permeability, GetMetaRoomForCoreAt(coreCorner));
+    return Map::Current()->TestMotionAgainstWalls(coreCorner, coreWidth, coreHeight, permeability,
+                                                  GetMetaRoomForCoreAt(coreCorner));
 }
 
 bool Agent::TestCoreAtPosition() {
     if (!TestAttributes(Attribute::sufferCollisions)) return true;
-    return World::Current()->GetMap().TestMotionAgainstWalls(corePosition, coreWidth, coreHeight,
-                                                             permeability, GetMetaRoomID());
+    return Map::Current()->TestMotionAgainstWalls(corePosition, coreWidth, coreHeight, permeability,
+                                                  GetMetaRoomID());
 }
 
 float Agent::GetObstacleDistance(std::int32_t direction) {
@@ -233,7 +232,7 @@ float Agent::GetObstacleDistance(std::int32_t direction) {
         return noObstacle;
     }
     BoxHit hit;
-    const bool met = World::Current()->GetMap().TestAgentBoxMotion(
+    const bool met = Map::Current()->TestAgentBoxMotion(
         corePosition, coreWidth, coreHeight, ways[direction], permeability, GetMetaRoomID(), hit);
     return met ? std::sqrt(hit.best) : noObstacle;
 }
@@ -246,7 +245,7 @@ bool Agent::OverlapsRect(const Box& box) const {
     // They may still meet across the edge of a metaroom that wraps.
     const std::int32_t id = GetMetaRoomID();
     if (id < 0) return false;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const MetaRoom& metaRoom = *map.GetMetaRoom(id);
     const Vector2 centre{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
     if (!metaRoom.wraps || !(metaRoom.width > 0) || map.GetMetaRoomIDForPoint(centre) != id) {
@@ -264,8 +263,8 @@ bool Agent::IsTouching(const AgentHandle& handle) const {
     const Agent& other = handle.GetAgentReference();
     const Vector2 centre = GetCentre();
     const Vector2 otherCentre = other.GetCentre();
-    const float x = centre.x + World::Current()->GetMap().ShortestDeltaX(centre, otherCentre,
-                                                                         centre.x, otherCentre.x);
+    const float x =
+        centre.x + Map::Current()->ShortestDeltaX(centre, otherCentre, centre.x, otherCentre.x);
     const float left = x - other.width / 2;
     return !(other.position.y > position.y + height ||
              other.position.y + other.height < position.y || position.x + width < left ||
@@ -277,7 +276,7 @@ bool Agent::CanSee(const AgentHandle& handle) {
     Agent& other = handle.GetAgentReference();
     const Vector2 from = GetCentre();
     const Vector2 there = other.GetCentre();
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 way{map.ShortestDeltaX(from, there, from.x, there.x), there.y - from.y};
     if (way.SquaredLength() > range * range || permeability > 100) return false;
     const std::int32_t room = FindRoomAtCentre();

@@ -39,7 +39,6 @@ public:
 
     bool running = true;       // PAUS stops it: no updates, no events
     bool notYetPlaced = true;  // nothing moves it before a script has put it somewhere
-    bool atRest = false;       // physics leaves it alone; clear it with every push
     bool moved = true;         // since physics last looked, or it stands on a floor
     bool windowResizePending = false;
     bool highlighted = false;
@@ -57,13 +56,26 @@ public:
     std::int32_t inputMask = 0;  // IMSK: the raw input events that it wants
     std::int32_t timerRate = 0;  // ticks between two timer events; 0: none
     std::int32_t timerCounter = 0;
-    Vector2 velocity;  // pixels in a tick
     float width = 0;
     float height = 0;
 
+    // Physics leaves an agent at rest alone, so whoever pushes one ends its rest.
+    Vector2 GetVelocity() const { return velocity; }
+    void SetVelocity(Vector2 value) {
+        velocity = value;
+        atRest = false;
+    }
+    void EndRest() { atRest = false; }
+    void ComeToRest() {
+        velocity = {};
+        atRest = true;
+    }
+
 protected:
+    Vector2 velocity;          // pixels in a tick
     float previousWidth = -1;  // at the last check against the map
     float previousHeight = -1;
+    bool atRest = false;
     bool mayNotFit = false;  // has rested since it changed its size, or since the world was loaded
     // Those that hold a script, the running one last.
     std::vector<std::unique_ptr<VEXOMachine>> machines;

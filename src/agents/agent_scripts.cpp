@@ -5,6 +5,7 @@
 #include "agents/agent.h"
 #include "agents/machine_pool.h"
 #include "agents/script_event.h"
+#include "agents/unseen_errors.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
@@ -44,7 +45,7 @@ void ShowInCamera(Vector2 point) {
     const int x = ToInt32(RoundEven(point.x));
     const int y = ToInt32(RoundEven(point.y));
     MainCamera& camera = MainCamera::Instance();
-    const int metaRoom = World::Current()->GetMap().GetMetaRoomIDForPoint(point);
+    const int metaRoom = Map::Current()->GetMetaRoomIDForPoint(point);
     if (metaRoom == camera.GetMetaRoomID()) {
         camera.CentreOn(x, y, Camera::PanMode::Jump);
     } else if (metaRoom >= 0) {
@@ -204,8 +205,25 @@ std::string Agent::DescribeRunError(const std::exception& error) const {
         report << '\n';
         script->debugInfo->WriteExcerpt(report, machines.back()->GetInstructionStart());
     }
-    report << "\n\n" << ErrorReport::Header();
     return report.str();
+}
+
+std::map<std::string, std::uint32_t> unseenErrors;
+
+// Without a screen nobody stops a script that fails with every tick. The log has its error once,
+// and then how often it came, whenever that is ten times as much.
+static bool IsOldError(const VEXOMachine& machine, const std::exception& error) {
+    if (CanShowDialogs()) return false;
+    std::ostringstream name;
+    machine.GetScript()->classifier.WriteText(name, true);
+    name << " at " << machine.GetInstructionStart() << ": " << error.what();
+    const std::uint32_t count = ++unseenErrors[name.str()];
+    std::uint64_t mark = 10;
+    while (mark < count)
+        mark *= 10;
+    if (count == mark)
+        FlightRecorder::Log(FlightRecorder::Fatal, "%u times: %s", count, name.str().c_str());
+    return count > 1;
 }
 
 void Agent::ReportRunError(const std::exception& error) {
@@ -218,7 +236,11 @@ void Agent::ReportRunError(const std::exception& error) {
         markedForDeath = true;
         StopAllScripts();
     };
-    const std::string report = DescribeRunError(error);
+    const std::string description = DescribeRunError(error);
+    const bool isAsked = GatheredErrors::Add(description);
+    if (!isAsked && !appState.autoKill && IsRunningScript() && IsOldError(*machines.back(), error))
+        return;
+    const std::string report = description + "\n\n" + ErrorReport::Header();
     FlightRecorder::Log(FlightRecorder::Fatal, "%s%s",
                         TextOrNothing("runtime_error_log", 0).c_str(), report.c_str());
     if (appState.autoKill) {
@@ -226,6 +248,7 @@ void Agent::ReportRunError(const std::exception& error) {
         end();
         return;
     }
+    if (isAsked) return;
 
     enum Answer { carryOn, pause, kill, freeze, stop, show };
     Dialog dialog{.title = TextOrNothing("system_title", 0),

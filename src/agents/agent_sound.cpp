@@ -13,7 +13,6 @@
 #include "foundation/strings.h"
 #include "map/map.h"
 #include "sound/sound_manager.h"
-#include "world/world.h"
 
 namespace {
 
@@ -34,7 +33,7 @@ Box FindUnzoomedView(MainCamera& camera) {
     const DisplayEngine& engine = DisplayEngine::Instance();
     std::int32_t width = engine.GetLogicalWidth();
     std::int32_t height = engine.GetLogicalHeight();
-    const MetaRoom* metaRoom = World::Current()->GetMap().GetMetaRoom(camera.GetMetaRoomID());
+    const MetaRoom* metaRoom = Map::Current()->GetMetaRoom(camera.GetMetaRoomID());
     const bool wraps = metaRoom && metaRoom->wraps;
     if (!background.wrap && background.Width() > 0) width = std::min(width, background.Width());
     if (background.Height() > 0) height = std::min(height, background.Height());
@@ -80,7 +79,7 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
     const bool aroundListener = appState.zoomSounds == 1;
     const Box& place = aroundListener ? listening : view;
     const float middle = (place.left + place.right) / 2;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     std::int32_t metaRoom = GetMetaRoomID();
     if (metaRoom == -1) metaRoom = map.GetMetaRoomIDForPoint(GetCentre());
     const bool isInViewedRoom = metaRoom == camera.GetMetaRoomID();

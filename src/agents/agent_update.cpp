@@ -180,13 +180,13 @@ void Agent::ReceiveInput() {
 void Agent::SetEmission(std::int32_t ca, float amount) {
     emission.ca = ca;
     emission.amount = amount;
-    emission.navigable = ca >= 0 && World::Current()->GetMap().IsNavigable(ca);
+    emission.navigable = ca >= 0 && Map::Current()->IsNavigable(ca);
     emission.state = Emission::changed;
     emits = true;
 }
 
 void Agent::UpdateCAEmission() {
-    Map& map = World::Current()->GetMap();
+    Map& map = *Map::Current();
     const auto withdraw = [&] {
         map.TakeBack(std::exchange(emission.spread, {}));
         emission.appliedRoom = -1;
@@ -370,7 +370,7 @@ void Agent::StartMoving() {
 
 void Agent::BumpIntoOthers(Vector2 from) {
     const AgentHandle self = this;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const std::int32_t metaRoom = GetMetaRoomID();
     const bool wraps = metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps;
     if (wraps) from.x = motion.centre.x + map.GetWrappedDeltaX(metaRoom, motion.centre.x, from.x);

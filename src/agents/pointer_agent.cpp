@@ -63,7 +63,7 @@ void PointerAgent::Trash() {
 
 Vector2 PointerAgent::GetHotspot() const {
     Vector2 point = position + hotspotOffset;
-    if (World::Current()->GetMap().GetMetaRoomIDForPoint(point) < 0) {
+    if (Map::Current()->GetMetaRoomIDForPoint(point) < 0) {
         point.x = FoldIntoMetaRoom(GetMetaRoomID(), point.x);
     }
     return point;
@@ -90,8 +90,8 @@ Port* PointerAgent::FindPortUnderPointer(const AgentHandle& agent) const {
 }
 
 float PointerAgent::GetXOffsetFrom(const Agent& agent) const {
-    return World::Current()->GetMap().ShortestDeltaX(agent.GetCentre(), GetCentre(),
-                                                     agent.position.x, position.x);
+    return Map::Current()->ShortestDeltaX(agent.GetCentre(), GetCentre(), agent.position.x,
+                                          position.x);
 }
 
 // ---- Following the mouse ------------------------------------------------------------------------
@@ -191,9 +191,7 @@ void PointerAgent::Update() {
     notYetPlaced = false;
     velocity = followsMouse ? inputEventQueue.GetMouseVelocity() : Vector2{};
     if (carriedAgent.IsValid()) {
-        Agent& held = carriedAgent.GetAgentReference();
-        held.velocity = velocity;
-        held.atRest = false;
+        carriedAgent.GetAgentReference().SetVelocity(velocity);
     }
     followsMouse = !IsMouseDecoupled();
     SimpleAgent::Update();

@@ -6,7 +6,6 @@
 #include "display/line.h"
 #include "foundation/app_state.h"
 #include "map/map.h"
-#include "world/world.h"
 
 // Scripts may end the agent on either side of the wire, or only the port.
 Port* PointerAgent::GetWireStart() {
@@ -24,7 +23,7 @@ bool PointerAgent::DragWire() {
     constexpr float slack = 5;  // the hand may reach a little further than a wire
     const Vector2 start = port->GetPosition();
     const Vector2 hotspot = GetHotspot();
-    const Vector2 way{World::Current()->GetMap().ShortestDeltaX(hotspot, start, hotspot.x, start.x),
+    const Vector2 way{Map::Current()->ShortestDeltaX(hotspot, start, hotspot.x, start.x),
                       start.y - hotspot.y};
     const float distance = way.SquaredLength();
     const float reach = appState.wireSnapDistance + slack;

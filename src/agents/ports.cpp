@@ -59,7 +59,7 @@ bool InputPort::CheckWire(const OutputPort& output, bool& tooLong) const {
     tooLong = false;
     Agent& from = output.owner.GetAgentReference();
     Agent& to = owner.GetAgentReference();
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     int metaRoom = -1;
     int otherMetaRoom = -1;
     if (!map.GetMetaRoomIDForPoint(from.GetCentre(), metaRoom) ||

@@ -4,7 +4,6 @@
 #include "display/main_camera.h"
 #include "map/map.h"
 #include "map/map_geometry.h"
-#include "world/world.h"
 
 namespace {
 
@@ -44,7 +43,7 @@ Box ConvertRectToLayer(const Box& box, bool toInterface) {
 }
 
 float FoldIntoMetaRoom(std::int32_t id, float x) {
-    const MetaRoom* metaRoom = World::Current()->GetMap().GetMetaRoom(id);
+    const MetaRoom* metaRoom = Map::Current()->GetMetaRoom(id);
     return metaRoom && metaRoom->wraps ? FoldPosition(x, metaRoom->left, metaRoom->width) : x;
 }
 

@@ -120,8 +120,7 @@ void Vehicle::PickUp(const AgentHandle& handle) {
     passengers.push_back(held);
     other.SetMovementState(Movement::inVehicle);
     other.FixCoordinateSpace(oldLayer);
-    other.velocity = {};
-    other.atRest = false;
+    other.SetVelocity({});
     PlacePassenger(other);
     ApplyPassengerPlanes(passengers.size() - 1);
     other.SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
@@ -159,7 +158,7 @@ void Vehicle::Drop(const AgentHandle& handle) {
     // What can collide flies on as it was.
     const bool flies = other.TestAttributes(Attribute::sufferCollisions) &&
                        other.movementState == Movement::autonomous;
-    other.FlyOff(flies ? other.velocity + velocity : Vector2{});
+    other.FlyOff(flies ? other.GetVelocity() + velocity : Vector2{});
     if (TestAttributes(Attribute::restrictedCabin)) other.SetStandStill(false);
     ExecuteScriptForEventFromAgent(ScriptEvent::lostCarriedAgent, held, VEXOVar::NoParameter,
                                    VEXOVar::NoParameter);

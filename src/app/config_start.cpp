@@ -42,6 +42,15 @@ void ImportInteger(Registry& registry, const std::string& name, Configurator& co
     if (registry.GetInteger(name, value)) configuration.Set(name, std::to_string(value));
 }
 
+// Goes to where a game was played before. False when none of that name was.
+bool FindGame(const std::string& name) {
+    Registry registry;
+    registry.SetApplication(name);
+    std::string folder;
+    if (registry.GetString("Main Directory", folder, true)) ChangeWorkingFolder(folder);
+    return registry.Exists();
+}
+
 // Older games kept their settings in the registry only.
 void ImportSettings() {
     Configurator& machine = Configurator::Machine();
@@ -199,12 +208,8 @@ void WriteMachineDefaults(const std::string& fileName) {
 }
 
 bool InitInstance() {
-    if (!appState.gameName.empty()) {
-        Registry registry;
-        registry.SetApplication(appState.gameName);
-        std::string folder;
-        if (registry.GetString("Main Directory", folder, true)) ChangeWorkingFolder(folder);
-    }
+    const std::string wanted = appState.gameName;
+    const bool isKnown = !wanted.empty() && FindGame(wanted);
     if (!PathExists(machineFile)) WriteMachineDefaults(machineFile);
 
     Configurator& machine = Configurator::Machine();
@@ -212,10 +217,15 @@ bool InitInstance() {
     if (!machine.Read(machineFile) || !user.Read(userFile)) return false;
 
     const bool isFirstRun = !PathExists(machineFile) || !PathExists(userFile);
-    if (isFirstRun && !appState.gameName.empty()) ImportSettings();
+    if (isFirstRun && isKnown) ImportSettings();
     ImportAuxiliaryGames();
 
     appState.gameName = machine.GetString("Game Name");
+    if (!wanted.empty() && !isKnown && wanted != appState.gameName) {
+        std::cerr << "There is no game \"" << wanted << "\".";
+        if (!appState.gameName.empty()) std::cerr << " This is \"" << appState.gameName << "\".";
+        std::cerr << std::endl;
+    }
     appState.dialect = ChooseDialect();
     if (appState.dialect == Dialect::DirectDisplay && !user.Contains("LockResolution")) {
         user.Set("LockResolution", "1");

@@ -10,8 +10,8 @@ namespace {
 
 // To the next metaroom in one direction that there is, round the end if need be.
 void StepMetaRoom(World& world, int step) {
-    const int start = world.GetMap().GetCurrentMetaRoom();
-    const int highest = world.GetMap().GetHighestMetaRoomID();
+    const int start = Map::Current()->GetCurrentMetaRoom();
+    const int highest = Map::Current()->GetHighestMetaRoomID();
     int id = start;
     for (int tries = 0; tries <= highest; ++tries) {
         id += step;

@@ -92,8 +92,9 @@ void MainLoop::Run() {
 
 // Whoever logs out or presses Ctrl+C wants to find the world as it was. So the scripts of the game
 // learn of it as if the window was closed, and have a moment to save, and a few ticks in a world
-// where one takes longer. When they do nothing about it, the world is saved without them. A second
-// request ends that, but not a save that they have asked for.
+// where one takes longer. When they do nothing about it, the world is saved without them; so is one
+// that is paused for debugging, whose scripts learn of nothing. A second request ends that, but not
+// a save that they have asked for.
 bool MainLoop::MustEnd() {
     constexpr std::uint64_t patience = 1000 * millisecond;
     constexpr std::uint32_t fewestTicks = 5;
@@ -104,15 +105,20 @@ bool MainLoop::MustEnd() {
         endTick = appState.tickCount + fewestTicks;
         SDL_Event event{};
         event.type = SDL_EVENT_QUIT;
-        HandleEvent(event);
+        if (appState.running) HandleEvent(event);  // which would end the pause
     }
     // A system that logs its user out may ask in several ways at once.
     constexpr std::uint64_t atOnce = 300 * millisecond;
     if (now < endTime - patience + atOnce) endRequests = 1;
-    const bool isOver = now >= endTime && appState.tickCount >= endTick;
+    const bool isOver = !appState.running || (now >= endTime && appState.tickCount >= endTick);
     if (endRequests == 1 && !isOver && !appState.worldFailed) return false;
     if (appState.saveRequested || (isOver && App::IsWorldToStay())) App::SaveWorld();
     return true;
+}
+
+// Ticks that are far apart must not hold up the end: the last ones come at once.
+bool MainLoop::IsOverdue() const {
+    return endTime != 0 && SDL_GetTicksNS() >= endTime;
 }
 
 void MainLoop::Round() {
@@ -136,7 +142,7 @@ void MainLoop::Round() {
     ReportStall(renderStart, presented);
     CountSkippedFrames();
 
-    if (!appState.fastTicks && endTime == 0) {
+    if (!appState.fastTicks && !IsOverdue()) {
         const FramePacer::Display display = GetDisplay();
         const std::uint64_t interval =
             appState.occluded
@@ -213,10 +219,9 @@ void MainLoop::UpdateDisplay() {
 }
 
 bool MainLoop::RunTicks(double elapsed) {
-    const bool isEnding = endTime != 0;
-    if (isEnding || appState.fastTicks || !appState.running) {
+    if (appState.fastTicks || !appState.running || IsOverdue()) {
         if (appState.fastTicks || appState.singleStep) tickPacer.Forget();
-        if (!isEnding && !appState.running && !appState.singleStep) return false;
+        if (!appState.running && !appState.singleStep) return false;
         appState.singleStep = false;
         RunTick();
         return true;
@@ -272,8 +277,8 @@ bool MainLoop::Render(bool changed) {
 void MainLoop::Sleep(std::uint64_t interval) {
     const std::uint64_t end = roundStart + interval;
     for (std::uint64_t now = SDL_GetTicksNS(); now + millisecond <= end; now = SDL_GetTicksNS()) {
-        if (RequestInterface::Instance().IsRequestPending() || (endRequests > 0 && endTime == 0))
-            return;
+        const bool isEndNew = endRequests > 0 && endTime == 0;
+        if (RequestInterface::Instance().IsRequestPending() || isEndNew || IsOverdue()) return;
         // A request to end the program can't wake it.
         constexpr std::uint64_t longestWait = 50;
         SDL_Event event;

@@ -25,6 +25,7 @@ public:
 
 private:
     bool MustEnd();
+    bool IsOverdue() const;
     void Round();
     void HandleEvents();
     void HandleEvent(const SDL_Event& event);

@@ -26,7 +26,6 @@ public:
 
 private:
     void Listen();
-    void WriteAnswer(int result, const std::string& text);
 
     RequestBlock block;
     std::thread listener;

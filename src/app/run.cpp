@@ -29,6 +29,7 @@ namespace {
 
 // What the player would miss in a window goes to files, unless somebody looks at a terminal.
 void SetUpOutput() {
+    SurviveClosedOutput();
     const bool isConsoleWanted = std::getenv("K7Q_CONSOLE") || FileExists("console");
     if (!HasTerminal() && !isConsoleWanted) RedirectOutput("stdout.txt", "stderr.txt");
     // In a player's terminal, the errors would drown in it.

@@ -1,12 +1,14 @@
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 #include <iostream>
 #include <iterator>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "platform/process.h"
 #include "platform/request_block.h"
+#include "platform/system_text.h"
 
 namespace {
 
@@ -76,32 +78,23 @@ std::string OnlyRunningGame() {
     throw Failure{text};
 }
 
-// The answer and its result code.
+// The result code of the answer.
 int Ask(const std::string& game, const std::string& request, std::string& answer) {
     RequestBlock block;
     if (!block.Open(game)) throw Failure{"The game \"" + game + "\" is not running."};
     if (request.size() >= RequestBlock::textSize) throw Failure{"The script is too long."};
+    TellAfter(3, "The game hasn't answered yet: it is busy, or shows a dialog.\n");
+    std::optional<std::int32_t> result;
+    if (block.SendRequest(request)) result = block.WaitForAnswer(answer);
+    if (!result) throw Failure{"The game has ended."};
+    return *result;
+}
 
-    // Whoever has the mutex has this lock too, unless it is another kind of tool. If the last one
-    // who had both was killed, the mutex won't come any more, and only its answer may.
-    block.memory.LockAmongUsers();
-    RequestBlock::Header& header = block.GetHeader();
-    const int patience = header.client == 0 ? 5000 : 100;
-    block.mutex.Take(patience);
-    header.client = ProcessNumber();
-    // An answer that nobody waited for may be left.
-    block.result.Take(0);
-    std::memcpy(block.GetText(), request.c_str(), request.size() + 1);
-    block.request.Send();
-    while (!block.result.Take(200)) {
-        if (!block.memory.OwnerLives()) throw Failure{"The game has ended."};
-    }
-    if (header.length > 0 && std::uint32_t(header.length) <= RequestBlock::textSize)
-        answer.assign(block.GetText(), header.length - 1);
-    const int result = header.result;
-    header.client = 0;
-    block.mutex.Send();
-    return result;
+// Scripts are in Latin-1. What is redirected into a file stays so.
+void Print(std::string text, std::FILE* stream) {
+    if (!text.empty() && text.back() != '\n') text += '\n';
+    if (IsTerminal(stream) && !IsTerminalInLatin1()) text = ToUtf8(text);
+    std::fwrite(text.data(), 1, text.size(), stream);
 }
 
 }  // namespace
@@ -121,10 +114,10 @@ int main(int count, char** arguments) {
         } else {
             game = OnlyRunningGame();
         }
+        std::ranges::transform(words, words.begin(), FromUtf8IfWhole);
         std::string answer;
         const int result = Ask(game, RequestFrom(words), answer);
-        if (!answer.empty() && answer.back() != '\n') answer += '\n';
-        std::fwrite(answer.data(), 1, answer.size(), result == 0 ? stdout : stderr);
+        Print(answer, result == 0 ? stdout : stderr);
         return result == 0 ? 0 : 1;
     } catch (const Failure& failure) {
         std::fprintf(stderr, "%s\n", failure.text.c_str());

@@ -166,7 +166,7 @@ void Creature::UpdateFaculties() {
 void Creature::SampleCrowdedness() {
     std::int32_t room = -1;
     float value = 0;
-    const bool found = FindCurrentRoom(room) && World::Current()->GetMap().GetRoomCAWithoutEmitter(
+    const bool found = FindCurrentRoom(room) && Map::Current()->GetRoomCAWithoutEmitter(
                                                     room, emission.ca, emission.amount, value);
     crowdedness = found ? value : 0;
 }

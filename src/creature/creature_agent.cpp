@@ -8,7 +8,6 @@
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -17,9 +16,9 @@ class WithdrawnSmell {
 public:
     WithdrawnSmell(std::int32_t itsRoom, const Agent::Emission& emission)
         : room(itsRoom), ca(emission.ca), amount(emission.amount) {
-        World::Current()->GetMap().EmitCA(room, ca, -amount);
+        Map::Current()->EmitCA(room, ca, -amount);
     }
-    ~WithdrawnSmell() { World::Current()->GetMap().EmitCA(room, ca, amount); }
+    ~WithdrawnSmell() { Map::Current()->EmitCA(room, ca, amount); }
     WithdrawnSmell(const WithdrawnSmell&) = delete;
     WithdrawnSmell& operator=(const WithdrawnSmell&) = delete;
 
@@ -42,7 +41,7 @@ float CreatureAgent::DistanceToAgent(const AgentHandle& other) {
     const Agent& agent = other.GetAgentReference();
     const Vector2 from = GetCentre();
     const Vector2 to = agent.GetCentre();
-    return std::abs(World::Current()->GetMap().ShortestDeltaX(from, to, from.x, to.x)) +
+    return std::abs(Map::Current()->ShortestDeltaX(from, to, from.x, to.x)) +
            std::abs(from.y - agent.GetBottomCentre().y);
 }
 
@@ -59,7 +58,7 @@ bool CreatureAgent::ApproachIt(bool towards) {
     std::int32_t room = -1;
     if (!FindCurrentRoom(room)) return call(ScriptEvent::approachFailed);
     const BestNeighbour best = FollowSmell(room, towards);
-    if (const Room* next = World::Current()->GetMap().GetRoom(best.room)) {
+    if (const Room* next = Map::Current()->GetRoom(best.room)) {
         itPoint = next->centre;
     }
     return call(std::int32_t{ScriptEvent::approachFailed} + best.way);
@@ -74,7 +73,7 @@ BestNeighbour CreatureAgent::FollowSmell(std::int32_t room, bool towards) {
     if (emission.ca == ca && GetCategoryIdOfAgent(this) == category) {
         withdrawn.emplace(room, emission);
     }
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     constexpr auto anyway = Map::Directions::anyAndLinks;
     return towards ? map.GetNeighbourWithHighestCA(room, ca, anyway)
                    : map.GetNeighbourWithLowestCA(room, ca, anyway);

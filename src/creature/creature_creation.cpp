@@ -28,10 +28,9 @@ AgentHandle AgentManager::MakeCreature(CreatureOrigin origin,
         handle = creature;
         creature->InitialiseFromGenome(id, origin);
         creature->FinishConstruction();
-    } catch (const BasicException& error) {
+    } catch (const BasicException&) {
         if (handle.IsValid()) handle.GetAgentReference().Trash();
-        ErrorMessageHandler::ShowException(error, context);
-        return nullptr;
+        throw;
     }
     const std::string& failure = handle.GetAgentReference().constructionError;
     if (!failure.empty()) {

@@ -207,7 +207,7 @@ void LinguisticFaculty::SaySomething() {
 
 // The nearest creature that it sees, or the hand, which it always notices.
 AgentHandle LinguisticFaculty::FindSomebodyNear() const {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 from = agent->GetCentre();
     float best = agent->GetRange() + 1;
     AgentHandle nearest;

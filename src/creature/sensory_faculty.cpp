@@ -43,8 +43,8 @@ Agent& SensoryFaculty::GetSelf() const {
 }
 
 float SensoryFaculty::GetWidthBetween(const Agent& other) const {
-    return std::abs(World::Current()->GetMap().ShortestDeltaX(
-        agent->GetCentre(), other.GetCentre(), agent->GetPosition().x, other.GetPosition().x));
+    return std::abs(Map::Current()->ShortestDeltaX(agent->GetCentre(), other.GetCentre(),
+                                                   agent->GetPosition().x, other.GetPosition().x));
 }
 
 // No part of the agent is less far away, left or right. This needs no look at the agent itself.
@@ -78,7 +78,7 @@ void SensoryFaculty::Update() {
 }
 
 void SensoryFaculty::TakeStandpoint() const {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 centre = agent->GetCentre();
     const MetaRoom* const around = map.GetMetaRoom(map.GetMetaRoomIDForPoint(centre));
     standpoint = {centre.x, agent->GetWidth() / 2, around && around->wraps ? around->width : 0};
@@ -163,7 +163,7 @@ void SensoryFaculty::Smell() {
     constexpr std::int32_t firstChemical = 165;
     const std::int32_t room = FindRoomUnderFoot();
     if (room < 0) return;
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Agent& self = GetSelf();
     const std::int32_t ownCategory = GetCategoryIdOfAgent(agent->GetSelfHandle());
     Biochemistry& chemistry = creature->GetBiochemistry();
@@ -185,7 +185,7 @@ void SensoryFaculty::Smell() {
 }
 
 std::int32_t SensoryFaculty::FindRoomUnderFoot() const {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 foot = creature->GetDownFootPosition();
     const std::int32_t metaRoom = map.GetMetaRoomIDForPoint(agent->GetCentre());
     const MetaRoom* around = map.GetMetaRoom(metaRoom);

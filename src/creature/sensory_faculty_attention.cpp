@@ -16,7 +16,6 @@
 #include "foundation/app_state.h"
 #include "foundation/random.h"
 #include "map/map.h"
-#include "world/world.h"
 
 // ---- Categories ---------------------------------------------------------------------------------
 
@@ -208,7 +207,7 @@ void SensoryFaculty::AddDirectionInputs(std::int32_t category) {
     if (appState.attentionHighlight) there.SetHighlight(true, 255, 255, 255);
     const Vector2 from = agent->GetCentre();
     const Vector2 to = there.GetCentre();
-    const float right = World::Current()->GetMap().ShortestDeltaX(from, to, from.x, to.x);
+    const float right = Map::Current()->ShortestDeltaX(from, to, from.x, to.x);
     Brain& brain = creature->GetBrain();
     brain.AddLobeInput("visn", category, std::clamp(right / farthest, -1.0f, 1.0f));
     brain.AddLobeInput("elvn", category, std::clamp((to.y - from.y) / farthest, -1.0f, 1.0f));

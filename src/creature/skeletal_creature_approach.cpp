@@ -10,7 +10,6 @@
 #include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -100,15 +99,14 @@ Way FindWayToSmell(const Smell& smell, const Room& room) {
 // How far it is to the right of the standing foot, the short way round.
 float SkeletalCreature::GetWayToIt() {
     const Vector2 there = itAgent.IsValid() ? itAgent.GetAgentReference().GetCentre() : itPoint;
-    return World::Current()->GetMap().ShortestDeltaX(GetCentre(), there, downFootPosition.x,
-                                                     itPoint.x);
+    return Map::Current()->ShortestDeltaX(GetCentre(), there, downFootPosition.x, itPoint.x);
 }
 
 float SkeletalCreature::DistanceToAgent(const AgentHandle& other) {
     const Agent& agent = other.GetAgentReference();
     const Vector2 centre = GetCentre();
-    return std::abs(World::Current()->GetMap().ShortestDeltaX(centre, agent.GetCentre(), centre.x,
-                                                              agent.GetBottomCentre().x));
+    return std::abs(Map::Current()->ShortestDeltaX(centre, agent.GetCentre(), centre.x,
+                                                   agent.GetBottomCentre().x));
 }
 
 bool SkeletalCreature::IsWithinReachOfIt() {
@@ -157,7 +155,7 @@ bool SkeletalCreature::ApproachIt(bool towards) {
     const std::int32_t ca = SensoryFaculty::FindSmellOfCategory(category);
     Way way = here;
     if (ca >= 0) {
-        Map& map = World::Current()->GetMap();
+        Map& map = *Map::Current();
         // It shouldn't follow its own.
         const bool smellsOfIt = emission.appliedRoom >= 0 && emission.appliedCA == ca &&
                                 GetCategoryIdOfAgent(this) == category;

@@ -12,7 +12,6 @@
 #include "display/main_camera.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
-#include "world/world.h"
 #include "world/world_message.h"
 
 void SkeletalCreature::HandleStartHoldHands(const WorldMessage& message) {
@@ -73,7 +72,7 @@ void SkeletalCreature::FollowPointer() {
         {static_cast<std::int32_t>(mouse.x), static_cast<std::int32_t>(mouse.y)});
     const Vector2 there{static_cast<float>(place.x), static_cast<float>(place.y)};
     const float way =
-        World::Current()->GetMap().ShortestDeltaX(GetCentre(), there, downFootPosition.x, there.x);
+        Map::Current()->ShortestDeltaX(GetCentre(), there, downFootPosition.x, there.x);
     standStill = std::abs(way) <= near;
     if (standStill) return;
     const bool rightward = way > 0;

@@ -8,7 +8,6 @@
 #include "agents/script_event.h"
 #include "creature/skeletal_creature.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -90,7 +89,7 @@ private:
     }
 
     bool MeetWall(Vector2 way, Contact& contact) const {
-        const Map& map = World::Current()->GetMap();
+        const Map& map = *Map::Current();
         FeetHit hit;
         if (!map.TestCreatureBoxMotion(feet, way, creature.permeability, metaRoom, hit))
             return false;
@@ -127,8 +126,7 @@ private:
     void Land(const Contact& contact) {
         creature.downFootPosition = contact.landingPoint;
         creature.standsOnRight = contact.foot == 1;
-        creature.velocity = {};
-        creature.atRest = true;
+        creature.ComeToRest();
         creature.lastWall = CabinHit::bottom;
         done = true;
     }

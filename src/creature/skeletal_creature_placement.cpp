@@ -11,7 +11,6 @@
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
@@ -117,7 +116,7 @@ void SkeletalCreature::Settle() {
 // Brings a step to where the floors and walls allow it.
 SkeletalCreature::Stride SkeletalCreature::FindStride(Vector2 down, Vector2 up, const Box& swept,
                                                       bool rightward, std::int32_t metaRoom) const {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     std::vector<RoomCopy> near;
     if (metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps) {
         // Where the creature stands belongs to it too: otherwise it would lose its footing between
@@ -161,10 +160,7 @@ void SkeletalCreature::TakeStride(const Stride& stride, std::int32_t metaRoom) {
 }
 
 void SkeletalCreature::FinishStride(const Stride& stride, bool rightward) {
-    if (!stride.hasFloor) {
-        atRest = false;
-        velocity = {};
-    }
+    if (!stride.hasFloor) SetVelocity({});
     if (stride.hitsWall) BumpIntoWall(rightward ? CabinHit::right : CabinHit::left);
 }
 
@@ -219,8 +215,7 @@ void SkeletalCreature::StayInCabin(const Box& cabin) {
 // A creature that has grown, or was put there by a script, may not fit between the walls.
 void SkeletalCreature::EmergencyEscape() {
     if (notYetPlaced || appState.dialect == Dialect::Village || !IsBodyComplete()) return;
-    if (World::Current()->GetMap().TestMotionAgainstWalls(GetFeet(), permeability,
-                                                          GetMetaRoomID())) {
+    if (Map::Current()->TestMotionAgainstWalls(GetFeet(), permeability, GetMetaRoomID())) {
         isStuck = false;
         return;
     }
@@ -251,7 +246,7 @@ void SkeletalCreature::PutDownFoot(Vector2 point) {
     downFootPosition = point;
     PlaceBody();
     Settle();
-    atRest = false;
+    EndRest();
 }
 
 void SkeletalCreature::MoveTo(Vector2 corner) {
@@ -290,8 +285,8 @@ void SkeletalCreature::MoveDownFootTo(Vector2 point) {
 bool SkeletalCreature::MoveToFreePlace(Vector2 way, std::int32_t metaRoom) {
     if (!IsBodyComplete()) return true;
     Vector2 found;
-    if (!World::Current()->GetMap().TestCreatureMotionAgainstWalls(GetFeet(way), standsOnRight,
-                                                                   permeability, metaRoom, found)) {
+    if (!Map::Current()->TestCreatureMotionAgainstWalls(GetFeet(way), standsOnRight, permeability,
+                                                        metaRoom, found)) {
         return false;
     }
     PutDownFoot(found);
@@ -300,7 +295,7 @@ bool SkeletalCreature::MoveToFreePlace(Vector2 way, std::int32_t metaRoom) {
 }
 
 bool SkeletalCreature::MoveToSafePositionNear(Vector2 point) {
-    const int there = World::Current()->GetMap().GetMetaRoomIDForPoint(point);
+    const int there = Map::Current()->GetMetaRoomIDForPoint(point);
     return MoveToFreePlace(point - downFootPosition, there >= 0 ? there : GetMetaRoomID());
 }
 
@@ -325,7 +320,7 @@ bool SkeletalCreature::TestMoveBy(Vector2 way, bool force) {
         return IsInside(cabin, feet.a) && IsInside(cabin, feet.b) &&
                IsInside(cabin, {feet.a.x, feet.top}) && IsInside(cabin, {feet.b.x, feet.top});
     }
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const int there = map.GetMetaRoomIDForPoint((feet.a + feet.b) * 0.5f);
     return map.TestMotionAgainstWalls(feet, permeability, there >= 0 ? there : GetMetaRoomID());
 }
@@ -340,8 +335,7 @@ bool SkeletalCreature::TestCurrentPosition(bool force) {
 
 bool SkeletalCreature::TestCoreAtPosition() {
     return !TestAttributes(Attribute::sufferCollisions) || !IsBodyComplete() ||
-           World::Current()->GetMap().TestMotionAgainstWalls(GetFeet(), permeability,
-                                                             GetMetaRoomID());
+           Map::Current()->TestMotionAgainstWalls(GetFeet(), permeability, GetMetaRoomID());
 }
 
 bool SkeletalCreature::TestDownFootAt(Vector2 point, bool force) {
@@ -360,13 +354,13 @@ float SkeletalCreature::GetObstacleDistance(std::int32_t side) {
     }
     if (movementState != Movement::autonomous || permeability > 100) return noObstacle;
     FeetHit hit;
-    const bool met = World::Current()->GetMap().TestCreatureBoxMotion(
-        GetFeet(), ways[side], permeability, GetMetaRoomID(), hit);
+    const bool met = Map::Current()->TestCreatureBoxMotion(GetFeet(), ways[side], permeability,
+                                                           GetMetaRoomID(), hit);
     return met ? std::sqrt(hit.best) : noObstacle;
 }
 
 std::int32_t SkeletalCreature::FindRoomAt(Vector2 point) const {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const std::int32_t metaRoom = GetMetaRoomID();
     return metaRoom >= 0 ? map.GetRoomIDForPointInMetaRoom(metaRoom, point)
                          : map.GetRoomIDForPoint(point);

@@ -83,7 +83,7 @@ void SkeletalCreature::NoticeSurroundings() {
     const Point corner = body->GetPosition();
     const Vector2 middle{static_cast<float>(corner.x + body->GetWidth() / 2),
                          static_cast<float>(corner.y + body->GetHeight() / 2)};
-    const Room* room = World::Current()->GetMap().GetRoom(FindRoomAt(middle));
+    const Room* room = Map::Current()->GetRoom(FindRoomAt(middle));
     const bool underWater = room && (room->type == 8 || room->type == 9);
     airQuality = underWater ? 0 : 1;
 }

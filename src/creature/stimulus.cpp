@@ -8,12 +8,11 @@
 #include "creature/heard_sentence.h"
 #include "foundation/record.h"
 #include "map/map.h"
-#include "world/world.h"
 
 namespace {
 
 bool Hears(const Agent& listener, const Agent& source) {
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const Vector2 ear = listener.GetCentre();
     Vector2 mouth = source.GetCentre();
     int here = -1;

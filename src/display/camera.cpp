@@ -35,13 +35,11 @@ bool Camera::IsRemote() const {
 }
 
 int Camera::GetMetaRoomID() const {
-    return CameraWorld::Instance().viewedMap
-               ? CameraWorld::Instance().viewedMap->GetCurrentMetaRoom()
-               : -1;
+    return Map::Current() ? Map::Current()->GetCurrentMetaRoom() : -1;
 }
 
 const MetaRoom* Camera::GetWrappingMetaRoom() const {
-    const Map* map = CameraWorld::Instance().viewedMap;
+    const Map* map = Map::Current();
     const MetaRoom* room = map ? map->GetMetaRoom(GetMetaRoomID()) : nullptr;
     return room && room->wraps ? room : nullptr;
 }
@@ -199,7 +197,7 @@ void Camera::MoveTo(Point wanted) {
 float Camera::WrapX(float x, float y) const {
     const MetaRoom* room = GetWrappingMetaRoom();
     if (!room || !std::isfinite(x) || !std::isfinite(room->width) || room->width <= 0) return x;
-    const int at = CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint({x, y});
+    const int at = Map::Current()->GetMetaRoomIDForPoint({x, y});
     if (at >= 0 && at != room->id) return x;
     const Rect& view = GetViewRect();
     const double centre = (static_cast<double>(view.left) + view.right) * 0.5;
@@ -218,7 +216,7 @@ bool Camera::IsRectVisible(const Rect& rect) const {
         const Vector2 centre = {
             (static_cast<float>(rect.left) + static_cast<float>(rect.right)) * 0.5f,
             (static_cast<float>(rect.top) + static_cast<float>(rect.bottom)) * 0.5f};
-        return CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(centre) < 0 && isSeenAt(0);
+        return Map::Current()->GetMetaRoomIDForPoint(centre) < 0 && isSeenAt(0);
     }
     const auto copies =
         WrapCopies::Find(static_cast<float>(rect.left), static_cast<float>(rect.right),
@@ -277,8 +275,8 @@ void Camera::UpdateView(bool show) {
 }
 
 void Camera::ApplyCameraShader() const {
-    if (!CameraWorld::Instance().viewedMap) return;
-    const MetaRoom* room = CameraWorld::Instance().viewedMap->GetMetaRoom(GetMetaRoomID());
+    if (!Map::Current()) return;
+    const MetaRoom* room = Map::Current()->GetMetaRoom(GetMetaRoomID());
     DisplayEngine::Instance().SetCameraShader(room ? room->shader : std::string(),
                                               room ? room->shaderParameters : ShaderParams{});
 }

@@ -103,9 +103,7 @@ void Camera::TrackAgent(const AgentHandle& agent, int xPercent, int yPercent, Tr
     trackTransition = transition;
     trackInside = false;
     trackCheckPosition = position;
-    trackedMetaRoom = CameraWorld::Instance().viewedMap
-                          ? CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(centre)
-                          : -1;
+    trackedMetaRoom = Map::Current() ? Map::Current()->GetMetaRoomIDForPoint(centre) : -1;
 }
 
 const AgentHandle& Camera::GetTrackedAgent() {
@@ -116,9 +114,8 @@ const AgentHandle& Camera::GetTrackedAgent() {
 bool Camera::IsTrackedAgentInside(int& dx, int& dy) const {
     dx = dy = 0;
     int roomX = 0, roomY = 0, roomWidth = 0, roomHeight = 0;
-    if (!CameraWorld::Instance().viewedMap ||
-        !CameraWorld::Instance().viewedMap->GetMetaRoomBounds(GetMetaRoomID(), roomX, roomY,
-                                                              roomWidth, roomHeight)) {
+    if (!Map::Current() ||
+        !Map::Current()->GetMetaRoomBounds(GetMetaRoomID(), roomX, roomY, roomWidth, roomHeight)) {
         return false;
     }
     const Vector2 centre = CameraWorld::Instance().GetCentre(trackedAgent);
@@ -157,27 +154,27 @@ void Camera::FollowTrackedAgent() {
     trackCheckPosition = position;
     if (!trackInside && trackStyle == TrackStyle::Brittle) {
         StopTracking();
-    } else if (CameraWorld::Instance().viewedMap) {
-        trackedMetaRoom = CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(
-            CameraWorld::Instance().GetCentre(trackedAgent));
+    } else if (Map::Current()) {
+        trackedMetaRoom =
+            Map::Current()->GetMetaRoomIDForPoint(CameraWorld::Instance().GetCentre(trackedAgent));
     }
 }
 
 const MetaRoom* Camera::FindMetaRoomToFollow() {
     int dx = 0, dy = 0;
-    if (!CameraWorld::Instance().viewedMap || !trackedAgent.IsValid() ||
+    if (!Map::Current() || !trackedAgent.IsValid() ||
         (trackStyle == TrackStyle::Flexible && !trackInside) || IsTrackedAgentInside(dx, dy)) {
         return nullptr;
     }
-    const int room = CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(
-        CameraWorld::Instance().GetCentre(trackedAgent));
+    const int room =
+        Map::Current()->GetMetaRoomIDForPoint(CameraWorld::Instance().GetCentre(trackedAgent));
     if (room == GetMetaRoomID()) {
         MoveBy(-dx, -dy);
         return nullptr;
     }
     // A camera that doesn't hold on only comes along when the agent has just gone there.
     if (trackStyle != TrackStyle::Hard && room == trackedMetaRoom) return nullptr;
-    return CameraWorld::Instance().viewedMap->GetMetaRoom(room);
+    return Map::Current()->GetMetaRoom(room);
 }
 
 void Camera::FollowAgentToMetaRoom() {

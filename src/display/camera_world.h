@@ -9,7 +9,6 @@
 class AgentHandle;
 class EntityImage;
 class Gallery;
-class Map;
 
 // What the display asks of the world and its agents, which stand above it. World implements this;
 // what stands here is an empty world, in which there is nothing to see.
@@ -21,8 +20,6 @@ public:
     static void Show(CameraWorld* world);
 
     virtual ~CameraWorld() = default;
-
-    Map* viewedMap = nullptr;
 
     // Takes the main camera to another metaroom.
     virtual bool SetMetaRoom(int /*metaRoom*/, int /*transition*/, int /*x*/, int /*y*/,

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "display/background.h"
-#include "display/camera_world.h"
 #include "display/display_engine.h"
 #include "display/wrap_copies.h"
 #include "foundation/numbers.h"
@@ -83,8 +82,7 @@ WrapCopies FindCopies(const DrawableObjectHandler& view, int left, int right) {
 bool IsInAnyMetaRoom(const Rect& box) {
     const Vector2 centre = {(static_cast<float>(box.left) + static_cast<float>(box.right)) / 2,
                             (static_cast<float>(box.top) + static_cast<float>(box.bottom)) / 2};
-    return CameraWorld::Instance().viewedMap &&
-           CameraWorld::Instance().viewedMap->GetMetaRoomIDForPoint(centre) >= 0;
+    return Map::Current() && Map::Current()->GetMetaRoomIDForPoint(centre) >= 0;
 }
 
 bool IsShownBy(const DrawableObjectHandler& view, const DrawableObject& drawable) {

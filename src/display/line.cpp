@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "display/camera_world.h"
 #include "display/display_engine.h"
 #include "display/draw_list.h"
 #include "display/main_camera.h"
@@ -13,7 +12,7 @@ namespace {
 
 // The metaroom that wraps and in which the line lies, or null.
 const MetaRoom* FindWrappingMetaRoom(Point a, Point b) {
-    const Map* map = CameraWorld::Instance().viewedMap;
+    const Map* map = Map::Current();
     const MetaRoom* room = map ? map->GetMetaRoom(MainCamera::Instance().GetMetaRoomID()) : nullptr;
     if (!room || !room->wraps) return nullptr;
     const int left = RoundToInt32(room->left), top = RoundToInt32(room->top);
@@ -32,7 +31,7 @@ std::unique_ptr<Line> Line::Create(int x1, int y1, int x2, int y2, const LineSty
     const Rect& view = camera.GetViewRect();
     if (const MetaRoom* room = FindWrappingMetaRoom(start, end)) {
         // The shorter way, which may lead over the seam.
-        end.x = start.x + RoundToInt32(CameraWorld::Instance().viewedMap->GetWrappedDeltaX(
+        end.x = start.x + RoundToInt32(Map::Current()->GetWrappedDeltaX(
                               room->id, static_cast<float>(start.x), static_cast<float>(end.x)));
         const Rect box = {std::min(start.x, end.x), std::min(start.y, end.y),
                           std::max(start.x, end.x), std::max(start.y, end.y)};

@@ -1,6 +1,5 @@
 #include "display/map_image.h"
 
-#include "display/camera_world.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/numbers.h"
@@ -8,13 +7,13 @@
 
 void MapImage::Update() {
     const MainCamera& camera = MainCamera::Instance();
-    if (!camera.showDebugMap || !CameraWorld::Instance().viewedMap) {
+    if (!camera.showDebugMap || !Map::Current()) {
         lines.clear();
         segments.clear();
         return;
     }
     std::vector<Segment> doors;
-    for (const auto& door : CameraWorld::Instance().viewedMap->GetDoors()) {
+    for (const auto& door : Map::Current()->GetDoors()) {
         Segment segment = {RoundToInt32(door->start.x),
                            RoundToInt32(door->start.y),
                            RoundToInt32(door->end.x),

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "display/camera_world.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "foundation/catalogue.h"
@@ -87,7 +86,7 @@ void ProgressIndicator::Advance(std::int32_t steps) {
 void ProgressIndicator::End() {
     MainCamera::Instance().progressShown = false;
     DisplayEngine::Instance().EndProgress();
-    const Map* const map = CameraWorld::Instance().viewedMap;
+    const Map* const map = Map::Current();
     const MetaRoom* const room = map ? map->GetMetaRoom(map->GetCurrentMetaRoom()) : nullptr;
     if (std::exchange(hidesWorld, false) && room) {
         MainCamera::Instance().MoveToMetaRoom(room->background, room->GetShownArea(),

@@ -31,7 +31,7 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& display, const std::str
     if (!sprite->ResizeTarget()) ThrowNoTarget(78);
     suspended = false;
 
-    if (const Map* map = CameraWorld::Instance().viewedMap) {
+    if (const Map* map = Map::Current()) {
         int room = map->GetMetaRoomIDForPoint(ToVector(corner));
         if (room < 0) {
             room = map->GetMetaRoomIDForPoint(
@@ -57,7 +57,7 @@ void RemoteCamera::ThrowNoTarget(int where) {
 }
 
 int RemoteCamera::GetMetaRoomID() const {
-    const Map* map = CameraWorld::Instance().viewedMap;
+    const Map* map = Map::Current();
     if (!map) return -1;
     const int room = map->GetMetaRoomIDForPoint(ToVector(GetPosition()));
     return room >= 0 ? room

@@ -13,6 +13,7 @@
 #include "foundation/app_state.h"
 #include "images/bitmap.h"
 #include "images/shared_gallery.h"
+#include "platform/window_opening.h"
 
 namespace {
 
@@ -129,6 +130,7 @@ bool WindowDisplayEngine::OpenWindow(Point size, bool wantFullScreen) {
     SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIGH_PIXEL_DENSITY;
     if (wantFullScreen) flags |= SDL_WINDOW_FULLSCREEN;
     const float scale = GetWindowScale();
+    const WindowOpening opening;
     window = SDL_CreateWindow(appState.gameName.c_str(),
                               static_cast<int>(static_cast<float>(size.x) * scale),
                               static_cast<int>(static_cast<float>(size.y) * scale), flags);

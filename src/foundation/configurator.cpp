@@ -126,8 +126,11 @@ Configurator& Configurator::Machine() {
 bool Configurator::Read(const std::string& name) {
     fileName = name;
     path = AbsolutePath(name);
+    return ReadFile(entries);
+}
+
+bool Configurator::ReadFile(Entries& found) {
     problem.clear();
-    if (!entries.empty()) changed = true;
     std::string content;
     if (!ReadWholeFile(path, content)) {
         if (PathExists(path)) problem = fileName + " can't be opened.";
@@ -147,31 +150,40 @@ bool Configurator::Read(const std::string& name) {
         }
         begin = end + 1;
         if (key.empty()) continue;
-        entries[key] = value;
+        found[key] = value;
     }
     return true;
 }
 
 bool Configurator::Write() {
-    if (!changed) return true;
-    // What stands behind the bad line is not here, and must not be lost.
-    if (!problem.empty()) return false;
+    if (changes.empty()) return true;
+    // What stands behind a bad line isn't known, and must not be lost.
+    Entries file;
+    if (!ReadFile(file)) return false;
+    for (const std::string& key : changes) {
+        if (const auto entry = entries.find(key); entry != entries.end()) {
+            file[key] = entry->second;
+        } else {
+            file.erase(key);
+        }
+    }
     std::string content;
-    for (const auto& [key, value] : entries) {
+    for (const auto& [key, value] : file) {
         AppendToken(content, key);
         content += ' ';
         AppendToken(content, value);
         content += '\n';
     }
-    changed = !ReplaceFile(path, content);
-    return !changed;
+    if (!ReplaceFile(path, content)) return false;
+    changes.clear();
+    return true;
 }
 
 void Configurator::Clear() {
     entries.clear();
+    changes.clear();
     fileName.clear();
     path.clear();
-    changed = false;
     problem.clear();
 }
 
@@ -216,12 +228,12 @@ void Configurator::Set(const std::string& key, const std::string& value) {
     const auto [entry, isNew] = entries.try_emplace(key);
     if (!isNew && entry->second == value) return;
     entry->second = value;
-    changed = true;
+    changes.insert(key);
 }
 
 void Configurator::Remove(std::string_view key) {
     const auto found = entries.find(key);
     if (found == entries.end()) return;
+    changes.insert(found->first);
     entries.erase(found);
-    changed = true;
 }

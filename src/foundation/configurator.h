@@ -2,12 +2,14 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
-// A small text file of keys and values, such as user.cfg, held in memory. It is written back by
-// Write, at the latest when the object goes, but only when a setting has changed: the new file is
-// sorted and has no comments.
+// A small text file of keys and values, such as user.cfg, held in memory. What was set here is
+// written back by Write, at the latest when the object goes. The player may have edited the file
+// meanwhile: all that wasn't set here stays as it is there. The new file is sorted and has no
+// comments.
 class Configurator {
 public:
     Configurator() = default;
@@ -19,10 +21,10 @@ public:
     static Configurator& User();
     static Configurator& Machine();
 
-    // Binds this to a file and adds what the file holds. A missing file is an empty one. After a
-    // false, for a file that can't be read or understood, nothing is ever written over it.
+    // Binds this to a file and adds what the file holds. A missing file is an empty one. False for
+    // a file that can't be read or understood. Nothing is written over such a file.
     bool Read(const std::string& name);
-    // True when the file holds all that is here.
+    // True when the file holds all that was set here.
     bool Write();
     // Forgets the file and all that was read or set, without writing anything.
     void Clear();
@@ -52,9 +54,13 @@ public:
     static std::string GetMachineString(std::string_view key) { return Machine().GetString(key); }
 
 private:
-    std::map<std::string, std::string, std::less<>> entries;
+    using Entries = std::map<std::string, std::string, std::less<>>;
+
+    bool ReadFile(Entries& found);
+
+    Entries entries;
+    std::set<std::string, std::less<>> changes;  // the keys that were set or removed since a Write
     std::string fileName;
     std::string path;  // complete: the working folder may change
-    bool changed = false;
     std::string problem;
 };

@@ -64,44 +64,54 @@ Directories& TheDirectories() {
     return directories;
 }
 
-// Whether the player's data belongs under the documents folder, and why.
+bool CanWriteIn(const std::string& folder) {
+    const std::string probe = WithSeparator(folder) + "split_install_test.tmp";
+    std::FILE* file = OpenFile(probe, "w");
+    if (!file) return false;
+    std::fclose(file);
+    DeleteOneFile(probe);
+    return true;
+}
+
+// Whether the player's data belongs in a folder of his own, and why.
 bool ChooseSplit(const std::string& userRoot, std::string& reason) {
+    std::string installWorlds = Configurator::GetMachineString("Worlds Directory");
+    if (installWorlds.empty()) {
+        installWorlds =
+            WithSeparator(Configurator::GetMachineString("Main Directory")) + "My Worlds";
+    }
     const Configurator& user = Configurator::User();
     if (user.Contains("SplitDirectory")) {
         std::int32_t value = 0;
         user.GetInteger("SplitDirectory", value);
         reason = value != 0 ? "SplitDirectory=1 in user.cfg" : "SplitDirectory=0 in user.cfg";
-        return value != 0;
-    }
-    if (!userRoot.empty() && DirectoryManager::FolderHasWorlds(userRoot + "My Worlds", true)) {
-        std::string installWorlds = Configurator::GetMachineString("Worlds Directory");
-        if (installWorlds.empty()) {
-            installWorlds =
-                WithSeparator(Configurator::GetMachineString("Main Directory")) + "My Worlds";
-        }
-        if (!DirectoryManager::FolderHasWorlds(installWorlds, false)) {
-            reason = "existing worlds found under Documents";
-            return true;
-        }
-    }
-    constexpr const char* probe = "split_install_test.tmp";
-    std::FILE* file = OpenFile(probe, "w");
-    if (!file) {
-        reason = "install directory is not writable";
+        // A game that can't keep its worlds is of no use, whatever the player has chosen.
+        if (value != 0 || (CreateFolder(installWorlds) && CanWriteIn(installWorlds)))
+            return value != 0;
+    } else if (!userRoot.empty() &&
+               DirectoryManager::FolderHasWorlds(userRoot + "My Worlds", true) &&
+               !DirectoryManager::FolderHasWorlds(installWorlds, false)) {
+        reason = "existing worlds found under Documents";
         return true;
+    } else if (CanWriteIn("")) {
+        reason = "install directory is writable";
+        return false;
     }
-    std::fclose(file);
-    DeleteOneFile(probe);
-    reason = "install directory is writable";
-    return false;
+    reason = "install directory is not writable";
+    return true;
+}
+
+// Servers have no folder for documents. What was kept without one is found again when it comes.
+std::string FindUserRoot() {
+    const std::string game = "Vivarions/" + Configurator::GetMachineString("Game Name") + "/";
+    const std::string documents = DocumentsFolder();
+    const std::string data = DataFolder();
+    if (!data.empty() && (documents.empty() || FolderExists(data + game))) return data + game;
+    return documents.empty() ? "" : documents + game;
 }
 
 std::string ChooseUserDataRoot() {
-    const std::string documents = DocumentsFolder();
-    const std::string userRoot =
-        documents.empty()
-            ? ""
-            : documents + "Vivarions/" + Configurator::GetMachineString("Game Name") + "/";
+    const std::string userRoot = FindUserRoot();
     std::string reason;
     const bool split = ChooseSplit(userRoot, reason);
     if (!split || userRoot.empty()) {

@@ -19,6 +19,13 @@ GatheredErrors::~GatheredErrors() {
     gathering = outer;
 }
 
+bool GatheredErrors::Add(const std::string& message) {
+    if (!gathering) return false;
+    gathering->text += message;
+    if (!message.ends_with('\n')) gathering->text += '\n';
+    return true;
+}
+
 void ShowErrorMessage(const std::string& message, const std::string& context) {
     enum Answer { Continue, Quit, Abort };
 
@@ -30,10 +37,7 @@ void ShowErrorMessage(const std::string& message, const std::string& context) {
     FlightRecorder::Log(FlightRecorder::Fatal, "Error in: %s", context.c_str());
     FlightRecorder::Log(FlightRecorder::Fatal, "%s", text.c_str());
 
-    if (gathering) {
-        gathering->text += message + '\n';
-        return;
-    }
+    if (GatheredErrors::Add(message)) return;
 
     Dialog dialog;
     dialog.title = context;

@@ -16,6 +16,9 @@ void ShowErrorMessage(const std::string& message, const std::string& context);
 // something from outside the game, and gets them with the answer.
 class GatheredErrors {
 public:
+    // For what would otherwise show a dialog. False when nobody gathers errors.
+    static bool Add(const std::string& message);
+
     GatheredErrors();
     ~GatheredErrors();
     GatheredErrors(const GatheredErrors&) = delete;

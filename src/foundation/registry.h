@@ -18,6 +18,9 @@ public:
     }
     void SetKey(const std::string& maker, const std::string& application);
 
+    // Whether such a game was ever here.
+    bool Exists() const { return exists; }
+
     // True when the value was there. Otherwise the given text becomes its default: `create` writes
     // it, but only into a key that exists.
     bool GetString(const std::string& name, std::string& text, bool create);

@@ -75,10 +75,12 @@ bool DecodeImage(std::span<const std::uint8_t> file, std::size_t headers, std::u
 
 // Tells the user of a file that was made for an engine long gone.
 bool RefuseOldFormat(const std::string& path) {
-    ShowDialog({.title = "CompressedGallery::InitBitmaps",
-                .text = path + "\n\nThis file is using the old compressed file format.\n"
-                               "You need Ivo's sprite builder!",
-                .buttons = {"OK"}});
+    const std::string text = path +
+                             "\n\nThis file is using the old compressed file format.\n"
+                             "You need Ivo's sprite builder!";
+    if (!GatheredErrors::Add(text)) {
+        ShowDialog({.title = "CompressedGallery::InitBitmaps", .text = text, .buttons = {"OK"}});
+    }
     return false;
 }
 

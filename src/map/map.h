@@ -117,6 +117,10 @@ public:
     Map(const Map&) = delete;
     Map& operator=(const Map&) = delete;
 
+    // That of the world, or null.
+    static Map* Current() { return current; }
+    static void SetCurrent(Map* map) { current = map; }
+
     // Removes all metarooms and rooms, and goes back to the size of a new map. Keeps the rates.
     void Reset();
 
@@ -402,6 +406,8 @@ private:
     void AdoptRoom(Room& room);
     void RestoreGridOrder(const Record& record);
     void FindActiveCAs();
+
+    static inline Map* current = nullptr;
 
     // Metarooms
     IdTable<MetaRoom> metaRooms;

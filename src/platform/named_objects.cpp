@@ -15,7 +15,9 @@
 namespace {
 
 std::string SystemName(const std::string& name) {
-    std::string result = "/" + name;
+    // The system takes no longer ones. What the name is for stands at its end.
+    constexpr std::size_t longest = 200;
+    std::string result = "/" + name.substr(name.size() - std::min(name.size(), longest));
     std::replace(result.begin() + 1, result.end(), '/', '_');
     return result;
 }

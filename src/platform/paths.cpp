@@ -33,12 +33,6 @@ bool IsAscii(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return static_cast<signed char>(c) >= 0; });
 }
 
-// What scripts call a file. One with letters that the engine lacks keeps the name of the disk.
-std::string FromDisk(const std::string& name) {
-    std::string converted = FromUtf8(name);
-    return ToUtf8(converted) == name ? converted : name;
-}
-
 // Turns "\" into "/", and takes out "." and every ".." that has a folder before it. The result has
 // no separator at its end, but for the root folder.
 std::string Normalise(std::string_view name) {
@@ -335,7 +329,7 @@ bool ListFolder(std::string_view folder, std::string_view pattern,
     auto all = Cache().List(folder.empty() ? "." : Normalise(folder));
     if (!all) return false;
     for (FolderEntry& entry : *all) {
-        if (!IsAscii(entry.name)) entry.name = FromDisk(entry.name);
+        if (!IsAscii(entry.name)) entry.name = FromUtf8IfWhole(entry.name);
         if (MatchesPattern(entry.name, pattern)) entries.push_back(std::move(entry));
     }
     return true;
@@ -378,8 +372,9 @@ bool IsInnerName(std::string_view name) {
 }
 
 bool IsPlainName(std::string_view name) {
+    constexpr std::size_t longest = 255;  // on the disk
     return IsInnerName(name) && !name.empty() && name != "." && name.find('/') == name.npos &&
-           name.find('\\') == name.npos;
+           name.find('\\') == name.npos && ToUtf8(name).size() <= longest;
 }
 
 std::FILE* OpenFile(std::string_view name, const char* mode) {

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 
 namespace {
@@ -15,6 +16,7 @@ void (*endFunction)() = nullptr;
 std::atomic<bool> isEndRequested = false;
 std::string childrenFile;
 std::atomic<bool> waitsForDialog = false;
+const char* lineToTell = "";
 
 void Redirect(std::FILE* stream, int target, const std::string& file) {
     // In a folder that everybody may write to, the name could be somebody else's link.
@@ -60,8 +62,27 @@ void HandleEndSignal(int) {
 
 }  // namespace
 
+bool IsTerminal(std::FILE* stream) {
+    return isatty(fileno(stream));
+}
+
 bool HasTerminal() {
-    return isatty(STDOUT_FILENO) || isatty(STDERR_FILENO);
+    return IsTerminal(stdout) || IsTerminal(stderr);
+}
+
+void TellAfter(unsigned seconds, const char* line) {
+    if (!IsTerminal(stderr)) return;
+    lineToTell = line;
+    struct sigaction action {};
+    action.sa_handler = [](int) {
+        const int before = errno;
+        [[maybe_unused]] const ssize_t written =
+            write(STDERR_FILENO, lineToTell, std::strlen(lineToTell));
+        errno = before;
+    };
+    action.sa_flags = SA_RESTART;
+    sigaction(SIGALRM, &action, nullptr);
+    alarm(seconds);
 }
 
 void RedirectOutput(const std::string& outputFile, const std::string& errorFile) {
@@ -77,6 +98,14 @@ void OnEndRequest(void (*function)()) {
     action.sa_handler = HandleEndSignal;
     for (int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction(signal, &action, nullptr);
+}
+
+void SurviveClosedOutput() {
+    // Unlike SIG_IGN, this isn't handed on to the programs that this one starts.
+    struct sigaction action {};
+    action.sa_handler = [](int) {};
+    action.sa_flags = SA_RESTART;
+    sigaction(SIGPIPE, &action, nullptr);
 }
 
 bool IsEndRequested() {

@@ -1,14 +1,21 @@
 #pragma once
 
+#include <cstdio>
 #include <string>
 
 // What the system lets a program do about itself.
 
-// Whether somebody watches standard output or standard error in a terminal.
+// Whether somebody watches this stream in a terminal; then standard output or standard error.
+bool IsTerminal(std::FILE* stream);
 bool HasTerminal();
+// Tells somebody who watches in a terminal, if the program still runs after so many seconds.
+void TellAfter(unsigned seconds, const char* line);
 // Sends standard output and standard error to two files in the working folder or, where that can't
 // be written, in the one for temporary files. What can't be opened stays as it was.
 void RedirectOutput(const std::string& outputFile, const std::string& errorFile);
+
+// Lets the program go on when nobody reads its output any more.
+void SurviveClosedOutput();
 
 // Calls the function when the user or the system asks the program to end. It may only set flags.
 void OnEndRequest(void (*function)());

@@ -47,6 +47,69 @@ bool RequestBlock::Open(const std::string& game) {
     return false;
 }
 
+std::optional<RequestBlock::Request> RequestBlock::TakeRequest() {
+    std::atomic<Stage>& stage = GetHeader().stage;
+    Stage found = stage;
+    const bool isFromVexo = found == Stage::Sent;
+    if ((!isFromVexo && found != Stage::None) ||
+        !stage.compare_exchange_strong(found, Stage::Engine)) {
+        return std::nullopt;
+    }
+    // The tool could change the text while it is compiled.
+    Request taken{std::string(GetText(), strnlen(GetText(), textSize)), isFromVexo};
+    if (isFromVexo) stage = Stage::Running;
+    return taken;
+}
+
+void RequestBlock::Answer(const Request& to, std::int32_t code, const std::string& text) {
+    Header& header = GetHeader();
+    Stage expected = Stage::Running;
+    if (to.isFromVexo && !header.stage.compare_exchange_strong(expected, Stage::Engine)) return;
+    std::memcpy(GetText(), text.c_str(), text.size() + 1);
+    header.length = std::int32_t(text.size() + 1);
+    header.result = code;
+    header.stage = to.isFromVexo ? Stage::Answered : Stage::None;
+    result.Send();
+}
+
+bool RequestBlock::SendRequest(std::string_view text) {
+    memory.LockAmongUsers();
+    std::atomic<Stage>& stage = GetHeader().stage;
+    // Another kind of tool has the mutex until it has read its answer. From a vexo that was killed
+    // it won't come any more.
+    const Stage last = stage;
+    const int patience = last == Stage::None || last == Stage::Engine ? 5000 : 100;
+    while (!mutex.Take(patience) && stage == Stage::Engine) {
+        if (!memory.OwnerLives()) return false;
+    }
+    Stage found = stage;
+    while (found == Stage::Engine || !stage.compare_exchange_strong(found, Stage::Writing)) {
+        if (!memory.OwnerLives()) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        found = stage;
+    }
+    std::memcpy(GetText(), text.data(), text.size());
+    GetText()[text.size()] = '\0';
+    stage = Stage::Sent;
+    request.Send();
+    return true;
+}
+
+std::optional<std::int32_t> RequestBlock::WaitForAnswer(std::string& text) {
+    Header& header = GetHeader();
+    while (header.stage != Stage::Answered) {
+        if (!result.Take(200) && !memory.OwnerLives()) return std::nullopt;
+    }
+    if (header.length > 0 && std::uint32_t(header.length) <= textSize)
+        text.assign(GetText(), header.length - 1);
+    const std::int32_t code = header.result;
+    // A signal too many finds nothing to do.
+    GetText()[0] = '\0';
+    header.stage = Stage::None;
+    mutex.Send();
+    return code;
+}
+
 void RequestBlock::Close() {
     mutex.Close();
     request.Close();

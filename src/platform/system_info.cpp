@@ -61,11 +61,20 @@ std::string ProgramPath() {
     return std::filesystem::read_symlink("/proc/self/exe", error).string();
 }
 
-std::string SettingsFolder() {
-    const std::string configured = Environment("XDG_CONFIG_HOME");
+// Where the desktop's conventions put files of a kind, and where they lie otherwise.
+static std::string FindHomeFolder(const char* variable, const char* usual) {
+    const std::string configured = Environment(variable);
     if (!configured.empty() && configured[0] == '/') return WithSeparator(configured);
     const std::string home = Environment("HOME");
-    return home.empty() ? "" : WithSeparator(home) + ".config/";
+    return home.empty() ? "" : WithSeparator(home) + usual;
+}
+
+std::string SettingsFolder() {
+    return FindHomeFolder("XDG_CONFIG_HOME", ".config/");
+}
+
+std::string DataFolder() {
+    return FindHomeFolder("XDG_DATA_HOME", ".local/share/");
 }
 
 std::string DocumentsFolder() {

@@ -14,3 +14,4 @@ std::string ProgramPath();
 // Folders of the user, with a separator at the end; empty when there is none.
 std::string DocumentsFolder();
 std::string SettingsFolder();
+std::string DataFolder();

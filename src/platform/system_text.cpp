@@ -1,5 +1,8 @@
 #include "platform/system_text.h"
 
+#include <langinfo.h>
+#include <locale.h>
+
 #include <algorithm>
 
 namespace {
@@ -38,6 +41,11 @@ std::string FromUtf8(std::string_view text) {
     return result;
 }
 
+std::string FromUtf8IfWhole(const std::string& text) {
+    std::string converted = FromUtf8(text);
+    return ToUtf8(converted) == text ? converted : text;
+}
+
 std::string ToUtf8(std::string_view text) {
     std::string result;
     while (!text.empty()) {
@@ -51,4 +59,13 @@ std::string ToUtf8(std::string_view text) {
         text.remove_prefix(std::max<std::size_t>(length, 1));
     }
     return result;
+}
+
+bool IsTerminalInLatin1() {
+    const locale_t user = newlocale(LC_CTYPE_MASK, "", nullptr);
+    if (!user) return false;
+    const std::string_view characters = nl_langinfo_l(CODESET, user);
+    const bool isLatin1 = characters.starts_with("ISO-8859");
+    freelocale(user);
+    return isLatin1;
 }

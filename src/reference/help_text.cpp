@@ -19,7 +19,7 @@ OpSpec MakeVariable(const char* name, const char* help) {
 // What stands for a character that the reference page can't hold as it is; 0 for anything else.
 char FindEntity(std::string_view text, std::size_t& length) {
     constexpr std::pair<std::string_view, char> entities[] = {
-        {"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}, {"&nbsp;", ' '}};
+        {"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}, {"&nbsp;", ' '}, {"&#64;", '@'}};
     for (const auto& [name, character] : entities) {
         if (!text.starts_with(name)) continue;
         length = name.size();
@@ -102,13 +102,30 @@ const char* GetOperandName(char letter) {
     }
 }
 
+std::string ReplaceMarks(const std::string& text,
+                         std::string (*replace)(const std::string& name, bool isLink)) {
+    std::string result;
+    std::size_t done = 0;
+    for (;;) {
+        const std::size_t start = text.find('@', done);
+        const std::size_t end = start == std::string::npos ? start : text.find('@', start + 1);
+        if (end == std::string::npos) return result.append(text, done);
+        result.append(text, done, start - done);
+        const bool isLink = text[start + 1] == '#';
+        const std::size_t name = start + 1 + isLink;
+        result += replace(text.substr(name, end - name), isLink);
+        done = end + 1;
+    }
+}
+
 std::string OneLineHelp(const OpSpec& entry) {
     std::string text = entry.GetDisplayName() + " (" + GetKindName(entry) + ") ";
     ForEachOperand(entry, [&](const std::string& name, char letter) {
         text += name + " (" + GetOperandName(letter) + ") ";
     });
     text += '\n';
-    const std::string& help = entry.help;
+    const std::string help =
+        ReplaceMarks(entry.help, [](const std::string& name, bool) { return name; });
     for (std::size_t i = 0; i < help.size(); ++i) {
         if (help[i] == '<') {
             const std::size_t end = std::min(help.find('>', i), help.size());
@@ -120,7 +137,7 @@ std::string OneLineHelp(const OpSpec& entry) {
                    const char entity = FindEntity(std::string_view(help).substr(i), length)) {
             text += entity;
             i += length - 1;
-        } else if (help[i] != '@' && help[i] != '#') {
+        } else {
             text += help[i];
         }
     }

@@ -27,5 +27,10 @@ void ForEachOperand(const OpSpec& entry, Each each) {
     }
 }
 
+// The texts mark names of the reference page: "@#NAME@" is a link to the place "@NAME@". Marks pair
+// up from left to right; one that is left over stays.
+std::string ReplaceMarks(const std::string& text,
+                         std::string (*replace)(const std::string& name, bool isLink));
+
 // Name, kind and operands in a line, then the help as plain text.
 std::string OneLineHelp(const OpSpec& entry);

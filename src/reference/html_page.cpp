@@ -1,7 +1,9 @@
 #include "reference/html_page.h"
 
 #include <algorithm>
-#include <ostream>
+#include <set>
+#include <sstream>
+#include <string_view>
 
 #include "foundation/app_state.h"
 #include "reference/doc_table.h"
@@ -77,6 +79,36 @@ const char* GetCategoryName(Category category) {
     return VEXODescription::GetCategoryNames()[static_cast<std::size_t>(category)];
 }
 
+std::string ExpandLinks(const std::string& text) {
+    return ReplaceMarks(text, [](const std::string& name, bool isLink) {
+        return (isLink ? "<a href=\"#" : "<a name=\"") + name + "\">" + name + "</a>";
+    });
+}
+
+// Some texts name what has no place of its own on the page, such as the first half of a command.
+std::string WithoutDeadLinks(const std::string& page) {
+    std::set<std::string_view> places;
+    const std::string_view text = page, place = "<a name=\"", link = "<a href=\"#", end = "</a>";
+    for (std::size_t at = 0; (at = text.find(place, at)) != text.npos;) {
+        at += place.size();
+        places.insert(text.substr(at, text.find('"', at) - at));
+    }
+    std::string result;
+    std::size_t done = 0;
+    for (std::size_t at = 0; (at = text.find(link, at)) != text.npos;) {
+        const std::size_t name = at + link.size();
+        const std::size_t nameEnd = text.find('"', name);
+        if (!places.contains(text.substr(name, nameEnd - name))) {
+            const std::size_t shown = nameEnd + 2;
+            const std::size_t linkEnd = text.find(end, shown);
+            result.append(text, done, at - done).append(text, shown, linkEnd - shown);
+            done = linkEnd + end.size();
+        }
+        at = nameEnd;
+    }
+    return result.append(text, done);
+}
+
 void WriteHeading(std::ostream& page, const char* name) {
     page << R"(<p><hr width="90%" align="center"><div align="center"><h2><a name=")" << name
          << "\">" << name << "</a></h2></div>";
@@ -95,16 +127,14 @@ void WriteEntry(std::ostream& page, const OpSpec& entry, bool withAnchor) {
         page << "<span class=\"varname\">" << operand << "</span> <span class=\"vartype\">("
              << GetOperandName(letter) << ")</span> ";
     });
-    std::string help = entry.help.empty() ? "NO DESCRIPTION!!!!!" : entry.help;
-    ExpandLinks(help);
+    const std::string help = entry.help.empty() ? "NO DESCRIPTION!!!!!" : ExpandLinks(entry.help);
     page << "</td></tr><tr><td class=\"description\">" << help << "</td></tr></table>\n";
 }
 
 void WriteRow(std::ostream& page, const DocTable::Row& row, const char* style) {
     page << "<tr>";
-    for (std::string cell : row) {
-        ExpandLinks(cell);
-        page << "<td class=\"" << style << "\"><span class=\"description\">" << cell
+    for (const char* cell : row) {
+        page << "<td class=\"" << style << "\"><span class=\"description\">" << ExpandLinks(cell)
              << "</span></td>\n";
     }
     page << "</tr>\n";
@@ -144,26 +174,8 @@ void WriteCategoryIndex(std::ostream& page) {
 
 }  // namespace
 
-void ExpandLinks(std::string& text) {
-    std::string result;
-    std::size_t done = 0;
-    for (;;) {
-        const std::size_t start = text.find('@', done);
-        const std::size_t end = start == std::string::npos ? start : text.find('@', start + 1);
-        if (end == std::string::npos) break;
-        result.append(text, done, start - done);
-        const std::string name = text.substr(start + 1, end - start - 1);
-        if (name.starts_with('#')) {
-            result += "<a href=\"" + name + "\">" + name.substr(1) + "</a>";
-        } else {
-            result += "<a name=\"" + name + "\">" + name + "</a>";
-        }
-        done = end + 1;
-    }
-    text.replace(0, done, result);
-}
-
-void WriteHTMLDocumentation(std::ostream& page, bool alphabetical) {
+void WriteHTMLDocumentation(std::ostream& target, bool alphabetical) {
+    std::ostringstream page;
     std::vector<const OpSpec*> entries = GetHelpEntries();
     std::erase_if(entries, [](const OpSpec* entry) { return entry->help == "X"; });
     std::sort(entries.begin(), entries.end(), [&](const OpSpec* a, const OpSpec* b) {
@@ -198,4 +210,5 @@ void WriteHTMLDocumentation(std::ostream& page, bool alphabetical) {
     for (const DocTable* table : GetDocTables())
         WriteTable(page, *table);
     page << "<p>" << entries.size() << " documented commands</body></html>";
+    target << WithoutDeadLinks(page.str());
 }

@@ -237,7 +237,7 @@ const DocTable& UserConfigurationTable() {
             {"SplitDirectory", "Integer", "(auto)",
              "1 keeps worlds and creatures in a folder of the player's documents, 0 keeps them "
              "with the game.  When it isn't set, they are kept apart if there are worlds in that "
-             "folder already, or if the game's folder can't be written."},
+             "folder already.  They always are when the game's folder can't be written."},
         }};
     return table;
 }

@@ -19,6 +19,8 @@ public:
     std::size_t GetRoom() const { return RequestAnswer::capacity - text.size(); }
     std::string& GetText() { return text; }
 
+    bool tellsOfFailure = false;
+
 protected:
     int_type overflow(int_type character) override {
         if (character == traits_type::eof()) return 0;
@@ -38,6 +40,11 @@ private:
     bool overflowed = false;
 };
 
+RequestAnswer Overflow() {
+    return {1, "Error: response exceeded the " + std::to_string(RequestAnswer::capacity) +
+                   " byte interface buffer"};
+}
+
 RequestAnswer CompileError(const Orderiser& compiler, const std::string& source) {
     std::ostringstream text;
     text << compiler.GetErrorText() << '\n';
@@ -52,7 +59,6 @@ RequestAnswer Execute(const std::string& source) {
 
     AnswerBuffer buffer;
     std::ostream output(&buffer);
-    const GatheredErrors errors;
     VEXOMachine machine;
     machine.SetOutput(&output);
     try {
@@ -63,14 +69,10 @@ RequestAnswer Execute(const std::string& source) {
         std::ostringstream text;
         text << error.what();
         script->debugInfo->WriteExcerpt(text, machine.GetInstructionStart());
-        if (!errors.text.empty()) text << '\n' << errors.text;
         return {1, text.str()};
     }
-    if (buffer.HasOverflowed()) {
-        return {1, "Error: response exceeded the " + std::to_string(RequestAnswer::capacity) +
-                       " byte interface buffer"};
-    }
-    return {0, std::move(buffer.GetText()), errors.text};
+    if (buffer.HasOverflowed()) return Overflow();
+    return {buffer.tellsOfFailure ? 1 : 0, std::move(buffer.GetText())};
 }
 
 RequestAnswer Install(const std::vector<std::string>& words, const std::string& source) {
@@ -105,9 +107,7 @@ std::vector<std::string> SplitWords(std::string_view line) {
     return words;
 }
 
-}  // namespace
-
-RequestAnswer RunRequest(std::string_view text) {
+RequestAnswer CarryOut(std::string_view text) {
     text = text.substr(0, text.find('\0'));
     const std::size_t lineEnd = std::min(text.find_first_of("\r\n"), text.size());
     const std::vector<std::string> words = SplitWords(text.substr(0, lineEnd));
@@ -119,7 +119,34 @@ RequestAnswer RunRequest(std::string_view text) {
     return {};
 }
 
+AnswerBuffer* FindAnswer(const std::ostream& output) {
+    return dynamic_cast<AnswerBuffer*>(output.rdbuf());
+}
+
+}  // namespace
+
+RequestAnswer RunRequest(std::string_view text) {
+    const GatheredErrors errors;
+    RequestAnswer answer;
+    try {
+        answer = CarryOut(text);
+    } catch (const std::exception& exception) {
+        answer = {1, exception.what()};
+    } catch (...) {
+        answer = {1, "NLE0005: Unknown exception caught in request manager"};
+    }
+    if (errors.text.empty()) return answer;
+    answer.code = 1;
+    if (!answer.text.empty() && answer.text.back() != '\n') answer.text += '\n';
+    answer.text += errors.text;
+    return answer.text.size() <= RequestAnswer::capacity ? answer : Overflow();
+}
+
+void MarkAsFailure(std::ostream& output) {
+    if (AnswerBuffer* const answer = FindAnswer(output)) answer->tellsOfFailure = true;
+}
+
 std::size_t GetRoomInAnswer(const std::ostream& output) {
-    const auto* answer = dynamic_cast<const AnswerBuffer*>(output.rdbuf());
+    const AnswerBuffer* const answer = FindAnswer(output);
     return answer ? answer->GetRoom() : SIZE_MAX;
 }

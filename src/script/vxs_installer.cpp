@@ -9,6 +9,7 @@
 #include "platform/paths.h"
 #include "script/lexer.h"
 #include "script/orderiser.h"
+#include "script/request.h"
 #include "script/scriptorium.h"
 #include "script/vexo_machine.h"
 
@@ -234,6 +235,7 @@ void VxsInstaller::ShowError(const std::string& message, std::ostream* errors,
     }
     if (errors) {
         *errors << text;
+        MarkAsFailure(*errors);
     } else {
         ErrorMessageHandler::Show("script_error", 4, "VxsInstaller::ShowError", text);
     }

@@ -16,6 +16,7 @@
 #include "map/map.h"
 #include "script/scriptorium.h"
 #include "sound/midi_music.h"
+#include "sound/music/music_manager.h"
 #include "sound/sound_manager.h"
 #include "world/modules.h"
 
@@ -23,7 +24,7 @@ GameVariables engineVariables;
 
 World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scriptorium>()) {
     current = this;
-    viewedMap = map.get();
+    Map::SetCurrent(map.get());
     Scriptorium::SetCurrent(scriptorium.get());
     CameraWorld::Show(this);
 }
@@ -31,9 +32,10 @@ World::World() : map(std::make_unique<Map>()), scriptorium(std::make_unique<Scri
 World::~World() {
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
         module->WorldClosing();
-    AgentManager::Instance().KillAllAgents();
+    AgentManager::Instance().EndWorld();
     if (current != this) return;
     current = nullptr;
+    Map::SetCurrent(nullptr);
     Scriptorium::SetCurrent(nullptr);
     DirectoryManager::SetCurrentWorld("");
     CameraWorld::Show(nullptr);
@@ -90,7 +92,11 @@ void World::MakeFirstPlace() {
 
 VEXOVar& World::GetGameVar(const std::string& name) {
     if (name.empty()) throw BasicException("Empty string GAME variables not allowed");
-    return gameVariables[name];
+    const auto [variable, isNew] = gameVariables.try_emplace(name);
+    // To look at it must not change the music.
+    if (isNew && name == "engine_music_mood")
+        variable->second = VEXOVar(MusicManager::GetMoodTracking());
+    return variable->second;
 }
 
 std::int32_t World::GetMetabolicFairness() const {

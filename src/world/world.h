@@ -48,8 +48,6 @@ public:
     // The world that was made last, or null.
     static World* Current() { return current; }
 
-    Map& GetMap() { return *map; }
-    Scriptorium& GetScriptorium() { return *scriptorium; }
     HistoryStore& GetHistories() { return histories; }
     std::uint32_t GetTick() const { return tick; }
     void SetTick(std::uint32_t value) { tick = value; }

@@ -7,7 +7,6 @@
 #include "agents/agent_manager.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
-#include "foundation/configurator.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
 #include "sound/midi_music.h"
@@ -130,8 +129,7 @@ void World::UpdateMusic(bool resetHoldOff) {
         musicHoldOff = 2;
     }
 
-    std::int32_t tracking = 7;
-    Configurator::User().GetInteger("MusicMoodTracking", tracking);
+    std::int32_t tracking = MusicManager::GetMoodTracking();
     const auto ownTracking = gameVariables.find("engine_music_mood");
     if (ownTracking != gameVariables.end() &&
         ownTracking->second.GetKind() == VEXOVar::Kind::Integer) {

@@ -39,7 +39,7 @@ std::string Describe(const AgentManager& manager) {
     for (const AgentHandle& handle : agents) {
         const Agent& agent = handle.GetAgentReference();
         text << agent.GetUniqueId() << ' ' << agent.GetPosition().x << ' ' << agent.GetPosition().y
-             << ' ' << agent.velocity.x << ' ' << agent.velocity.y << ' '
+             << ' ' << agent.GetVelocity().x << ' ' << agent.GetVelocity().y << ' '
              << agent.GetMovementState() << ' ' << agent.IsRunningScript();
         for (const VEXOVar& variable : agent.objectVariables) {
             if (variable.GetKind() == VEXOVar::Kind::Agent) {
@@ -68,9 +68,9 @@ TEST(AgentArchive, AWorldInFullSwingGoesOnAsItWas) {
             world.Add({2, 1, 1}, {static_cast<float>(RandomGenerator::InRange(50, 900)), 100});
         Agent& agent = handle.GetAgentReference();
         agent.SetAttributes(Attribute::sufferCollisions | Attribute::sufferPhysics);
-        agent.velocity = {static_cast<float>(i % 7), 0};
-        agent.elasticityFactor = 0.7f;
-        agent.frictionFactor = 0.9f;
+        agent.SetVelocity({static_cast<float>(i % 7), 0});
+        agent.SetElasticity(70);
+        agent.SetFriction(10);
         agent.timerRate = 5 + i % 4;
         agent.objectVariables[50].SetAgent(previous);
         if (i % 10 == 9) agent.PickUp(previous);

@@ -15,11 +15,10 @@ TEST(AgentMovement, FallsBouncesAndRests) {
     const AgentHandle ball = world.Add({2, 1, 1}, {300, 100});
     Agent& agent = ball.GetAgentReference();
     agent.SetAttributes(physical);
-    agent.elasticity = 50;
-    agent.elasticityFactor = 0.5f;
+    agent.SetElasticity(50);
     world.Tick();
     EXPECT_FLOAT_EQ(100.15f, agent.GetPosition().y);
-    EXPECT_FLOAT_EQ(0.3f, agent.velocity.y);
+    EXPECT_FLOAT_EQ(0.3f, agent.GetVelocity().y);
     world.Tick(400);
     EXPECT_TRUE(agent.IsAtRest());
     EXPECT_NEAR(500 - 20, agent.GetPosition().y, 1.2f);
@@ -36,9 +35,9 @@ TEST(AgentMovement, ReflectsWithoutPhysics) {
     const AgentHandle ball = world.Add({2, 1, 1}, {900, 100});
     Agent& agent = ball.GetAgentReference();
     agent.SetAttributes(Attribute::sufferCollisions);
-    agent.velocity = {30, 0};
+    agent.SetVelocity({30, 0});
     world.Tick(4);
-    EXPECT_EQ((Vector2{-30, 0}), agent.velocity);
+    EXPECT_EQ((Vector2{-30, 0}), agent.GetVelocity());
     EXPECT_EQ(1, agent.lastWall);
     EXPECT_LT(agent.GetPosition().x, 980);
 }
@@ -49,16 +48,14 @@ TEST(AgentMovement, StaysInTheWorldWhenItOutgrowsItsPlace) {
     const AgentHandle ball = world.Add({2, 1, 1}, {300, 479});
     const auto agent = [&ball]() -> Agent& { return ball.GetAgentReference(); };  // wakes it
     agent().SetAttributes(physical);
-    agent().elasticity = 50;
-    agent().elasticityFactor = 0.5f;
+    agent().SetElasticity(50);
     world.Tick(400);
     ASSERT_TRUE(agent().IsAtRest());
     agent().SetWidth(100);
     agent().SetHeight(100);
     world.Tick(2);
     EXPECT_TRUE(agent().IsAtRest());
-    agent().velocity = {1, 0};
-    agent().atRest = false;
+    agent().SetVelocity({1, 0});
     world.Tick(400);
     EXPECT_TRUE(agent().IsAtRest());
     EXPECT_NEAR(500 - 100, agent().GetPosition().y, 1.2f);
@@ -73,10 +70,10 @@ TEST(AgentMovement, StaysInsideWhateverPushesIt) {
         Agent& agent = balls.back().GetAgentReference();
         agent.SetAttributes(i % 2 ? physical : Attribute::sufferCollisions);
         agent.gravity = i % 3 ? 0.3f : -2;
-        agent.elasticityFactor = static_cast<float>(i % 5) / 4;
-        agent.frictionFactor = static_cast<float>(i % 4) / 4;
-        agent.velocity = {static_cast<float>(RandomGenerator::InRange(-400, 400)),
-                          static_cast<float>(RandomGenerator::InRange(-400, 400))};
+        agent.SetElasticity(i % 5 * 25);
+        agent.SetFriction(100 - i % 4 * 25);
+        agent.SetVelocity({static_cast<float>(RandomGenerator::InRange(-400, 400)),
+                           static_cast<float>(RandomGenerator::InRange(-400, 400))});
     }
     world.Tick(200);
     for (const AgentHandle& ball : balls) {
@@ -140,8 +137,8 @@ TEST(AgentMovement, TurnsWithItsHeading) {
     agent.motion.angularVelocity = std::acos(0.0f);
     agent.motion.forwardSpeed = 10;
     world.Tick();  // a quarter from the top, clockwise: right
-    EXPECT_NEAR(10, agent.velocity.x, 1e-4);
-    EXPECT_NEAR(0, agent.velocity.y, 1e-4);
+    EXPECT_NEAR(10, agent.GetVelocity().x, 1e-4);
+    EXPECT_NEAR(0, agent.GetVelocity().y, 1e-4);
     EXPECT_EQ(0, Agent::NormaliseAngle(std::numeric_limits<float>::infinity()));
     EXPECT_LT(Agent::NormaliseAngle(3e30f), 6.2832f);
     EXPECT_NEAR(6.18319f, Agent::NormaliseAngle(-0.1f), 1e-5);
@@ -170,14 +167,14 @@ TEST(AgentMovement, BumpingAgentsExchangeTheirSpeed) {
     for (const AgentHandle& handle : {mover, still}) {
         Agent& agent = handle.GetAgentReference();
         agent.SetAttributes(Attribute::presence);
-        agent.frictionFactor = 1;
+        agent.SetFriction(0);
     }
     world.Tick();
     mover.GetAgentReference().motion.sidewaysSpeed = -10;  // it faces up
     world.Tick(2);
     EXPECT_EQ(1, Variable(mover, 0));
     EXPECT_TRUE(mover.GetAgentReference().objectVariables[1].GetAgent() == still);
-    EXPECT_NEAR(0, mover.GetAgentReference().velocity.x, 1e-3);
-    EXPECT_NEAR(10, still.GetAgentReference().velocity.x, 1e-3);
+    EXPECT_NEAR(0, mover.GetAgentReference().GetVelocity().x, 1e-3);
+    EXPECT_NEAR(10, still.GetAgentReference().GetVelocity().x, 1e-3);
     EXPECT_GT(still.GetAgentReference().GetPosition().x, 125);
 }

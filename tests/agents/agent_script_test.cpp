@@ -198,6 +198,25 @@ TEST(AgentScripts, FailuresCostTheAgentItsScript) {
     EXPECT_FALSE(plain.IsLive());
 }
 
+// Without a screen nobody stops a script that fails with every tick.
+TEST(AgentScripts, TheSameFailureIsLoggedOnceAndCounted) {
+    AgentWorld world;
+    for (int i = 0; i < 10; ++i)
+        world.Add({2, 1, 1}).GetAgentReference().timerRate = 1;
+    world.Install(OfEvent(9), "divv ov00 0 divv ov01 0");
+    testing::internal::CaptureStderr();
+    world.Tick(11);
+    const std::string output = testing::internal::GetCapturedStderr();
+    const auto count = [&](const std::string& part) {
+        int found = 0;
+        for (std::size_t at = 0; (at = output.find(part, at)) != output.npos; ++at)
+            ++found;
+        return found;
+    };
+    EXPECT_EQ(1, count("{@}divv ov00")) << output;
+    EXPECT_EQ(1, count("{@}divv ov01")) << "another error of the same script";
+}
+
 TEST(AgentMessages, RunTheirEvents) {
     AgentWorld world;
     const AgentHandle agent = world.Add({2, 1, 1});

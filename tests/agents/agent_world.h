@@ -42,7 +42,7 @@ public:
     }
 
     World world;
-    Map& map = world.GetMap();
+    Map& map = *Map::Current();
     AgentManager& manager = AgentManager::Instance();
 };
 

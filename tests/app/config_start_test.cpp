@@ -110,6 +110,20 @@ TEST_F(ConfigStartTest, ImportsOldSettingsOnTheFirstRun) {
     EXPECT_EQ(folder.Read("game/machine.cfg"), "\"Game Name\" Orvanel\n\"Sounds Directory\" Snd\n");
 }
 
+TEST_F(ConfigStartTest, MakesNoGameOfAMisspeltName) {
+    for (const char* settings : {"", "\"Game Name\" Orvanel\n"}) {
+        if (*settings) folder.Write("game/machine.cfg", settings);
+        appState.gameName = "Orvnael";
+        testing::internal::CaptureStderr();
+        ASSERT_TRUE(Start());
+        Configurator::Machine().Write();
+        EXPECT_EQ(folder.Read("game/machine.cfg"), settings);
+        EXPECT_NE(testing::internal::GetCapturedStderr().find("\"Orvnael\""), std::string::npos);
+        EXPECT_EQ(appState.gameName, *settings ? "Orvanel" : "");
+    }
+    EXPECT_FALSE(folder.Has("settings/vivarions/Orrindale Development/Orvnael.cfg"));
+}
+
 TEST_F(ConfigStartTest, RefusesAFileThatItDoesNotUnderstand) {
     folder.Write("game/machine.cfg", "\"Game Name\" Orvanel\n");
     folder.Write("game/user.cfg", "three bare words\n");

@@ -42,9 +42,11 @@ TEST_F(CreatureTest, AllAreToldWhoIsSelectedAndWhoWas) {
 
 // What can't be hatched stays in its egg.
 TEST_F(CreatureTest, GenomesThatCantBeReadStayWhereTheyAre) {
+    game.Write("More texts/a.catalogue", "TAG \"genome_error\" \"no %s\"\n");
+    Catalogue::Instance().AddDir("More texts", "en");
     GenomeStore& egg = PointerAgentHandle.GetAgentReference().GetGenomeStore();
     egg.SetSlot(1, "lost");
-    CheckScripts({{"new: crag 4 pntr 1 1 1 \"ball\" 12 0 100", "AHE0019", failed},
+    CheckScripts({{"new: crag 4 pntr 1 1 1 \"ball\" 12 0 100", "Genome::Genome\n\nno ", failed},
                   {"new: crag 4 pntr 0 1 1 \"ball\" 12 0 100", "error 91", failed},
                   {"new: crag 4 pntr 2 1 1 \"ball\" 12 0 100", "error 91", failed},
                   {"new: crag 4 null 1 1 1 \"ball\" 12 0 100", "error 9", failed}});

@@ -20,8 +20,17 @@ protected:
         EXPECT_TRUE(
             ReadWholeFile(SourceFolder() + "/content/starter/Genetics/mirl coral.gen", genome));
         game.Write("Genetics/mirl.gen", genome);
+        HatchMirl();
+    }
+
+    Brain& HatchMirl() {
         PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, "mirl");
         CheckScripts({{"new: crag 4 pntr 1 2 1 \"ball\" 12 0 100 mvto 200 200 born", ""}});
+        return AgentManager::Instance()
+            .GetCreatures()
+            .back()
+            .GetCreatureAgentReference()
+            .GetBrain();
     }
 };
 
@@ -62,6 +71,44 @@ TEST_F(FirstGenomeTest, LearnsWhatHurts) {
     const int careless = countTouches(0);
     countTouches(0.4f);
     EXPECT_LT(countTouches(0.4f) * 5, careless);
+}
+
+// Chance must not decide what a newborn knows.
+TEST_F(FirstGenomeTest, LearnsAllItsInstincts) {
+    for (int newborn = 0; newborn < 10; ++newborn) {
+        Brain& brain = HatchMirl();
+        brain.SetDreaming(true);
+        while (!brain.GetInstincts().empty()) {
+            const std::int32_t action = brain.GetInstincts().back()->decision;
+            brain.Update();
+            EXPECT_EQ(brain.GetLobeFromToken("decn").GetWinner(), action);
+        }
+    }
+}
+
+// Ten strokes for walking left make it do so more often, but not for ever.
+TEST_F(FirstGenomeTest, PraiseWearsOff) {
+    constexpr std::int32_t friendly = 13, ball = 24, left = 10;
+    constexpr int day = 20 * 60 * 5;  // in passes of the brain
+    Brain& brain = HatchMirl();
+    RandomGenerator::Seed(1);
+    const auto countSteps = [&](int strokes) {
+        int steps = 0;
+        for (int pass = 0; pass < day; ++pass) {
+            brain.AddLobeInput("visn", ball, 0.1f);
+            brain.AddLobeInput("driv", friendly, 0.3f);
+            if (brain.GetLobeFromToken("decn").GetWinner() == left) {
+                ++steps;
+                if (pass % 10 == 0 && strokes-- > 0) brain.AddLobeInput("resp", friendly, -0.3f);
+            }
+            brain.Update();
+        }
+        return steps;
+    };
+    const int before = countSteps(0);
+    EXPECT_GT(countSteps(10), before * 3 / 2);
+    countSteps(0);
+    EXPECT_LT(countSteps(0), before * 3 / 2);
 }
 
 // What isn't saved, above all chance, begins alike in both.

@@ -9,6 +9,7 @@
 #include "creature/motor_faculty.h"
 #include "display/input_event_queue.h"
 #include "foundation/random.h"
+#include "map/map.h"
 #include "script/agent_command_test.h"
 #include "script/install_script.h"
 #include "world/world_message.h"
@@ -150,7 +151,7 @@ TEST_F(SkeletalCreatureTest, TurnsToWhatItAttendsTo) {
 // Whatever the ground is like, the standing foot stays where it is, and the other one comes down on
 // the floor: no jump, no slide, no fall.
 TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
-    Map& map = World::Current()->GetMap();
+    Map& map = *Map::Current();
     map.Reset();
     map.SetSize(10000, 4000, 100);
     const int place = map.AddMetaRoom(0, 0, 4000, 1000, "");
@@ -190,7 +191,7 @@ TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
 // A turn may take the whole body beyond the seam at once. It keeps its footing there.
 TEST_F(SkeletalCreatureTest, TurnsAtTheSeamOfARing) {
     constexpr std::int32_t stand = 30, sit = 32;
-    ASSERT_TRUE(World::Current()->GetMap().SetWraps(0, true));
+    ASSERT_TRUE(Map::Current()->SetWraps(0, true));
     SkeletalCreature& creature = Add();
     CheckScripts({{"rtar 4 0 0 ages 4", ""}});
     Tick(200);
@@ -236,7 +237,7 @@ TEST_F(SkeletalCreatureTest, GoesToWhatItAttendsToAndTouchesIt) {
 // Without anything to attend to it goes where that kind of thing smells most.
 TEST_F(SkeletalCreatureTest, FollowsASmell) {
     constexpr int ca = 5, category = 7;
-    Map& map = World::Current()->GetMap();
+    Map& map = *Map::Current();
     const int here = 0;
     const int further = map.AddRoom(0, 1000, 1800, 0, 0, 500, 500);
     ASSERT_GE(further, 0);

@@ -18,7 +18,7 @@ protected:
         DisplayTest::SetUp();
         WriteBackground("hall", 16, std::vector<std::uint16_t>(16 * 8, blue565));
         world = std::make_unique<World>();
-        Map& map = world->GetMap();
+        Map& map = *Map::Current();
         map.SetSize(9000, 9000, 500);
         hall = map.AddMetaRoom(1000, 1000, 2000, 1000, "hall");
         annex = map.AddMetaRoom(5000, 1000, 2000, 1000, "hall");
@@ -105,7 +105,7 @@ TEST_F(SavedCameraTest, BringTheCamerasInsideTheWorld) {
 }
 
 TEST_F(SavedCameraTest, SeeOnOverTheSeam) {
-    Map& map = world->GetMap();
+    Map& map = *Map::Current();
     map.AddRoom(annex, 5000, 7000, 1000, 1000, 2000, 2000);
     ASSERT_TRUE(map.SetWraps(annex, true));
     auto* camera = new RemoteCamera({6900, 1100, 7100, 1200}, {1600, 1300, 1700, 1350}, "", 7);
@@ -152,7 +152,7 @@ TEST_F(SavedCameraTest, FollowAnAgent) {
     for (const auto& [room, x] : {std::pair{annex, 6000.0f}, {hall, 2000.0f}}) {
         agent->MoveTo({x, 1500});
         camera.Tick();
-        EXPECT_EQ(world->GetMap().GetCurrentMetaRoom(), room);
+        EXPECT_EQ(Map::Current()->GetCurrentMetaRoom(), room);
     }
     camera.PanTo(1000, 1000);
     while (camera.UpdatePan(50)) {
@@ -165,7 +165,7 @@ TEST_F(SavedCameraTest, FollowAnAgent) {
     camera.TrackAgent(agent, 75, 75, Camera::TrackStyle::Hard, 0);
     agent->MoveTo({6000, 1500});
     camera.FollowAgentToMetaRoom();
-    EXPECT_EQ(world->GetMap().GetCurrentMetaRoom(), annex);
+    EXPECT_EQ(Map::Current()->GetCurrentMetaRoom(), annex);
     EXPECT_EQ(camera.GetPosition(), (Point{5605, 1205}));
     AgentManager::Instance().KillAgent(agent);
     camera.FollowTrackedAgent();
@@ -184,5 +184,5 @@ TEST_F(SavedCameraTest, FollowAnAgentFromInsideTheWorld) {
             EXPECT_EQ(camera.GetPosition(), (Point{static_cast<int>(x) - 95, 1455}));
         }
     }
-    EXPECT_EQ(world->GetMap().GetCurrentMetaRoom(), hall);
+    EXPECT_EQ(Map::Current()->GetCurrentMetaRoom(), hall);
 }

@@ -22,8 +22,13 @@ protected:
         hall = map.AddMetaRoom(4000, 1000, 2000, 1000, "hall");
         map.AddRoom(ring, 1000, 2000, 0, 0, 129, 129);
         ASSERT_TRUE(map.SetWraps(ring, true));
-        world.viewedMap = &map;
+        Map::SetCurrent(&map);
         CameraWorld::Show(&world);
+    }
+
+    void TearDown() override {
+        DisplayTest::TearDown();
+        Map::SetCurrent(nullptr);
     }
 
     void GoTo(int id, int x, int y) {

@@ -92,6 +92,24 @@ TEST(Configurator, ConvertsValuesAndKeepsDefaults) {
     EXPECT_EQ(real, 1.5f);
 }
 
+TEST(Configurator, KeepsWhatThePlayerEditsMeanwhile) {
+    const TemporaryFolder folder;
+    folder.Write("user.cfg", "a 1\nb 1\nc 1\nd 1\n");
+    {
+        Configurator configurator;
+        configurator.Read(folder.Path("user.cfg"));
+        configurator.Set("a", "1");
+        configurator.Set("b", "2");
+        configurator.Remove("c");
+        folder.Write("user.cfg", "a 3\nb 3\nc 3\ne 3\n");
+        EXPECT_TRUE(configurator.Write());
+        EXPECT_EQ(folder.Read("user.cfg"), "a 3\nb 2\ne 3\n");
+        EXPECT_EQ(configurator.GetString("d"), "1") << "edits count from the next start on";
+        folder.Write("user.cfg", "b 4\n");
+    }
+    EXPECT_EQ(folder.Read("user.cfg"), "b 4\n") << "what was written isn't written again";
+}
+
 // One bad line used to cost everything behind it, as soon as the game ended.
 TEST(Configurator, NeverShortensAFileThatItDidNotUnderstand) {
     const TemporaryFolder folder;

@@ -65,6 +65,31 @@ TEST(DirectoryManager, KeepsThePlayersDataApart) {
     setenv("HOME", before.c_str(), 1);
 }
 
+// As on a server, in an installation that only its owner may write.
+TEST(DirectoryManager, KeepsWorldsWhereTheyCanBeWritten) {
+    const TemporaryFolder home;
+    const std::string before = getenv("HOME") ? getenv("HOME") : "";
+    const char* const dataBefore = getenv("XDG_DATA_HOME");
+    setenv("HOME", home.Path().c_str(), 1);
+    setenv("XDG_DATA_HOME", home.Path("data").c_str(), 1);
+    {
+        const GameFolder game;
+        const std::string root = home.Path("data/Vivarions//");
+        using DM = DirectoryManager;
+        EXPECT_EQ(DM::GetUserDataRoot(), "");
+        std::filesystem::remove_all(game.Path("My Worlds"));
+        game.Write("My Worlds", "");
+        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
+        // A folder for documents that comes later doesn't take the worlds away.
+        std::filesystem::create_directory(home.Path("Documents"));
+        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+        EXPECT_EQ(DM::GetUserDataRoot(), root);
+    }
+    setenv("HOME", before.c_str(), 1);
+    dataBefore ? setenv("XDG_DATA_HOME", dataBefore, 1) : unsetenv("XDG_DATA_HOME");
+}
+
 TEST(DirectoryManager, FindsAWorldsOwnFolders) {
     const GameFolder game;
     using DM = DirectoryManager;

@@ -21,13 +21,13 @@ std::optional<OpenedArchive> saved;
 
 void SaveWorld() {
     World world;
-    const int place = world.GetMap().AddMetaRoom(0, 0, 1000, 500, "");
-    world.GetMap().AddRoom(place, 0, 500, 0, 0, 500, 500);
-    world.GetMap().AddRoom(place, 500, 1000, 0, 0, 500, 400);
+    const int place = Map::Current()->AddMetaRoom(0, 0, 1000, 500, "");
+    Map::Current()->AddRoom(place, 0, 500, 0, 0, 500, 500);
+    Map::Current()->AddRoom(place, 500, 1000, 0, 0, 500, 400);
     const ScriptHandle script =
         Orderiser().OrderFromVXS("loop addv ov00 1 wait 2 mesg writ targ 1 ever");
     script->classifier = Classifier(1, 1, 1, 9);
-    world.GetScriptorium().InstallScript(script);
+    Scriptorium::Current()->InstallScript(script);
     for (int i = 0; i < 3; ++i) {
         Agent* agent = new Agent;
         agent->classifier = Classifier(1, 1, 1);

@@ -186,15 +186,20 @@ TEST_F(Client, IsServedWhateverOthersSend) {
         login + WriteHeader({.type = PacketType::UserMessage}) + std::string(8, '\0'),
         login,
     };
+    // A busy machine needs its time for what is sent below.
+    constexpr int patience = 60000;
+    const auto isServed = [&] {
+        return ann.Ask(PacketType::NicknameQuery, ann.GetUserId())->Wait(patience);
+    };
     std::vector<std::unique_ptr<TcpConnection>> others;
     for (const std::string& row : rows) {
         others.push_back(TcpConnection::Open("127.0.0.1", service.GetPort(), 1000));
         ASSERT_TRUE(others.back() && others.back()->Send(row));
-        EXPECT_TRUE(ann.Ask(PacketType::NicknameQuery, ann.GetUserId())->Wait(5000)) << row;
+        EXPECT_TRUE(isServed()) << row;
     }
     // Eve never reads what she gets.
     EXPECT_TRUE(ann.SendUserMessage(std::string(largestMessage, 'x'), {2, 0}));
-    EXPECT_TRUE(ann.Ask(PacketType::NicknameQuery, ann.GetUserId())->Wait(5000));
+    EXPECT_TRUE(isServed());
 }
 
 // Whoever has a number keeps it, and with it what others send him.

@@ -138,6 +138,8 @@ TEST(Paths, KnowsNamesOfOneThing) {
     for (const auto name : {"", ".", "..", "a/b", "a\\b", "/", "a/.."}) {
         EXPECT_FALSE(IsPlainName(name)) << name;
     }
+    EXPECT_TRUE(IsPlainName(std::string(127, '\xe9')));
+    EXPECT_FALSE(IsPlainName(std::string(128, '\xe9'))) << "its letters take two bytes each";
 }
 
 TEST(Paths, DeletesFilesAndFoldersOnlyWhenTheyAreThat) {

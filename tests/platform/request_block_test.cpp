@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <cstring>
 
 namespace {
 
@@ -37,6 +38,52 @@ TEST(RequestBlock, BelongsToOneEngineAndGoesWithIt) {
     engine.Close();
     EXPECT_FALSE(tool.memory.OwnerLives());
     EXPECT_FALSE(SharedMemory::Exists(game + "_mem"));
+}
+
+// A vexo may be killed at any moment. The next one used to get the answer that was meant for it,
+// and its own script never ran.
+TEST(RequestBlock, GivesNobodyTheAnswerOfAnother) {
+    const std::string game = OwnName();
+    RequestBlock engine;
+    ASSERT_TRUE(engine.Create(game));
+    enum Moment { sent, running, answered };
+    for (const Moment moment : {sent, running, answered}) {
+        std::optional<RequestBlock::Request> first;
+        RequestBlock killed, next;
+        ASSERT_TRUE(killed.Open(game) && killed.SendRequest("first"));
+        if (moment != sent) first = engine.TakeRequest();
+        if (moment == answered) engine.Answer(*first, 0, "late");
+        killed.Close();
+
+        ASSERT_TRUE(next.Open(game) && next.SendRequest("second"));
+        if (moment == running) engine.Answer(*first, 0, "late");
+        const auto second = engine.TakeRequest();
+        ASSERT_TRUE(second);
+        EXPECT_EQ("second", second->text);
+        engine.Answer(*second, 1, "in time");
+        std::string answer;
+        EXPECT_EQ(1, next.WaitForAnswer(answer));
+        EXPECT_EQ("in time", answer);
+    }
+
+    // Other tools know nothing of all that.
+    RequestBlock other;
+    ASSERT_TRUE(other.Open(game) && other.mutex.Take(0));
+    other.result.Take(0);
+    std::strcpy(other.GetText(), "third");
+    const auto third = engine.TakeRequest();
+    ASSERT_TRUE(third);
+    engine.Answer(*third, 0, "third answer");
+    EXPECT_TRUE(other.result.Take(0));
+    EXPECT_STREQ("third answer", other.GetText());
+    EXPECT_EQ(13, other.GetHeader().length);
+}
+
+TEST(RequestBlock, TakesGamesOfAnyName) {
+    const std::string game(400, 'x');
+    RequestBlock engine, tool;
+    EXPECT_TRUE(engine.Create(OwnName() + game));
+    EXPECT_TRUE(tool.Open(OwnName() + game));
 }
 
 TEST(RequestBlock, IsRemovedAfterItsEngineWasKilled) {

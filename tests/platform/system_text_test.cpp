@@ -17,5 +17,12 @@ TEST(SystemText, GoesToTheSystemAndBack) {
         EXPECT_EQ(FromUtf8(row.system), row.engine);
         EXPECT_EQ(ToUtf8(row.system), row.system);  // the name of a file in an engine's text
     }
+    EXPECT_EQ(FromUtf8IfWhole("Größe"),
+              "Gr\xf6\xdf"
+              "e");
+    for (const char* other : {"5 € für",
+                              "Gr\xf6\xdf"
+                              "e"})
+        EXPECT_EQ(FromUtf8IfWhole(other), other);
     EXPECT_EQ(FromUtf8("5 € \xf0\x9f\x90\xa3!"), "5  !");
 }

@@ -25,10 +25,10 @@ TEST(Help, ExplainsWordsInPlainText) {
     entry.parentTable = IntegerTable;
     entry.spec = "-cv";
     entry.parameters = "condition var";
-    entry.help = "See @#TARG@.<br>Or &lt;<i>not</i><p>at all";
+    entry.help = "See @#TARG@, @word@.<br>Or &lt;<i>not</i><p>at all, as # or &#64; or @";
     EXPECT_EQ(
-        "NEW: SIMP (integer) condition (condition) var (variable) \nSee TARG.\nOr <not\n\nat "
-        "all",
+        "NEW: SIMP (integer) condition (condition) var (variable) \nSee TARG, word.\nOr <not\n\nat "
+        "all, as # or @ or @",
         OneLineHelp(entry));
 }
 
@@ -39,23 +39,6 @@ TEST(Help, FindsWords) {
     EXPECT_EQ(all.find(" TARG "), all.rfind(" TARG "));  // a command and a function
     EXPECT_NE(std::string::npos,
               RunRequest("execute\napro \"WHOSE VALUES ARE LOST\"").text.find("VAxx "));
-}
-
-TEST(HtmlPage, ExpandsLinksFromLeftToRight) {
-    const struct {
-        const char* text;
-        const char* expected;
-    } rows[] = {
-        {"x", "x"},
-        {"a @#SETV@ b @word@.", "a <a href=\"#SETV\">SETV</a> b <a name=\"word\">word</a>."},
-        {"x@#A@y@", "x<a href=\"#A\">A</a>y@"},
-        {"mail@x", "mail@x"},
-    };
-    for (const auto& row : rows) {
-        std::string text = row.text;
-        ExpandLinks(text);
-        EXPECT_EQ(row.expected, text);
-    }
 }
 
 TEST(HtmlPage, LinksLeadSomewhere) {
@@ -75,6 +58,6 @@ TEST(HtmlPage, LinksLeadSomewhere) {
     const std::set<std::string> anchors = findAll("<a name=\"");
     std::vector<std::string> dead;
     std::ranges::set_difference(links, anchors, std::back_inserter(dead));
-    // These keep the names by which they are known.
-    EXPECT_EQ((std::vector<std::string>{"MusicMoodTracking", "PASS", "STIM", "UserShaders"}), dead);
+    EXPECT_EQ(std::vector<std::string>(), dead);
+    EXPECT_NE(std::string::npos, page.find("from every STIM.")) << "a name without a place";
 }

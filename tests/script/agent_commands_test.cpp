@@ -19,7 +19,7 @@ TEST_F(AgentCommandTest, MakeAgents) {
         {"new: simp 2 7 2 \"ball\" 1 0 1 new: simp 2 7 1 \"ball\" 1 0 1 outv spcs outv totl 2 7 0",
          "13"},
         {"new: simp 2 7 1 \"ball\" -1 3 1 pose 8 outv pose pupt 8 5 6 outv pupt 8 1", "85"},
-        {"new: simp 2 9 9 \"missing\" 1 0 1", "AHE0002", failed},
+        {"new: simp 2 9 9 \"missing\" 1 0 1", "AgentManager::CreateSimpleAgent", failed},
         {"outv totl 2 9 9 doif targ eq null outs \"none\" endi", "0none"},
     });
 }
@@ -41,7 +41,7 @@ TEST_F(AgentCommandTest, TakeAnyNumbers) {
          "00"},
         {ball + "attr 1024 rotn 1000000.0 -2147483648.0 spin 0.4", ""},
         {"outv addm 2147483000 100 600 600 \"\" meta 1 -1 -1 0", "1"},
-        {"outv addm 2147483647 100 600 600 \"x\" meta 2 -1 -1 0", "2"},
+        {"outv addm 2147483647 100 600 600 \"x\" meta 2 -1 -1 0", "2\nSharedGallery", failed},
         {"doif limb 0 -2147483648 1 1 1 = limb 0 0 1 1 1 outs \"same\" endi", "same"},
     });
     Tick();
@@ -154,11 +154,11 @@ TEST_F(AgentCommandTest, SetPhysics) {
     });
     const std::vector<AgentHandle> found = FindBalls();
     Agent& agent = found.front().GetAgentReference();
-    agent.atRest = true;
+    agent.ComeToRest();
     CheckScripts({{"targ agnt " + std::to_string(agent.GetUniqueId()) +
                        " accg 0.5 outv fall attr 128 outv fall",
                    "01"}});
-    agent.atRest = true;
+    agent.ComeToRest();
     CheckScripts({{"targ agnt " + std::to_string(agent.GetUniqueId()) +
                        " accg 0 outv fall velo 0 0 outv fall",
                    "01"}});
@@ -228,7 +228,7 @@ TEST_F(AgentCommandTest, TheHandThrowsWhatDoesNotDriveItself) {
         hand.Drop(toy);
         inputEventQueue.SetMousePosition({});
         Tick();
-        EXPECT_NEAR(speed, toy.GetAgentReference().velocity.x, 1e-3) << script;
+        EXPECT_NEAR(speed, toy.GetAgentReference().GetVelocity().x, 1e-3) << script;
         AgentManager::Instance().KillAgent(toy);
     }
 }
@@ -349,7 +349,7 @@ TEST_F(AgentCommandTest, ChangeTheLook) {
         {ball + "outv tran 110 110 outv tran 5 5", "01"},
         {"outv ontv null 0", "error 9", failed},
         {ball + "pose 2 gall \"Stone\" 0 outs gall outv pose outv wdth outv hght", "stone2168"},
-        {ball + "gall \"nowhere\" 0 outs gall", "ball"},
+        {ball + "gall \"nowhere\" 0 outs gall", "ball\nno gallery", failed},
         {ball + "pose 3 gall \"stone\" 4", "", failed},
         {"targ pcls ncls null 2 7 1 2 7 1 targ twin targ 0 outs gall outv pose", "ball3"},
         {ball + "imge \"../outside\"", "The agent's images can't be saved", failed},

@@ -24,10 +24,18 @@ TEST(Bootstrap, InjectsPartsOfAFile) {
                "outs \"install \"\nscrp 2 21 5 9\nouts \"event\"\nendm\nrscr\nouts \"remove \"");
     game.Write("Bootstrap/loose.vxs", "outs \"loose\"");
     const Classifier event(2, 21, 5, 9);
-    CheckScripts({{"ject \"toy.vxs\" 4 ject \"loose.vxs\" 7 ject \"none\" 7", "install "}});
-    EXPECT_FALSE(world.GetScriptorium().FindScript(event));
+    CheckScripts({{"ject \"toy.vxs\" 4", "install "},
+                  {"ject \"loose.vxs\" 7 outs \"on\"",
+                   "No folder of the Bootstrap directory has a file \"loose.vxs\"\non", failed}});
+    EXPECT_FALSE(Scriptorium::Current()->FindScript(event));
     CheckScripts({{"ject \"toy.vxs\" 7", "remove install "}});
-    EXPECT_TRUE(world.GetScriptorium().FindScript(event));
+    EXPECT_TRUE(Scriptorium::Current()->FindScript(event));
+    game.Write("Bootstrap/003/bad.vxs", "outs \"begun \" divv va00 0");
+    CheckScripts(
+        {{"ject \"bad.vxs\" 7 outs \"on\"",
+          "begun ./Bootstrap/003/bad.vxs\nDivision by zero [outs \"begun \" {@}divv va00 0 "
+          "]\nLine 1\non",
+          failed}});
 }
 
 TEST(Bootstrap, CountsTheFramesOfASprite) {

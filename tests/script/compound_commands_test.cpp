@@ -62,7 +62,7 @@ TEST_F(CompoundCommandTest, MakeParts) {
         {two + "pat: mira 1 1", "error 20", failed},
         {ball + "pat: dull 1 \"ball\" 0 0 0 0", "error 10", failed},
         {ball + "outv pnxt -1 outv pnxt 0 outv pnxt 7", "0-10"},
-        {"new: comp 2 9 9 \"missing\" 1 0 1", "AHE0011", failed},
+        {"new: comp 2 9 9 \"missing\" 1 0 1", "AgentManager::CreateCompoundAgent", failed},
         {panel + "pat: char 1 pat: cmra 2 \"panel\" 0 5 5 1 40 30 40 30 scam targ 2 outv part 2 "
                  "scam targ 1 scam null 0",
          "1"},

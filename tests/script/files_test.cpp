@@ -72,7 +72,7 @@ TEST(Files, OfACatalogueAreReadAgain) {
     game.Write("Catalogue/new.catalogue", "TAG \"new\" \"fresh\"");
     CheckScripts({{"outv reaq \"new\" reaf outs read \"new\" 0", "0fresh"}});
     game.Write("Catalogue/bad.catalogue", "nonsense");
-    CheckScripts({{"reaf outs read \"new\" 0", "fresh"}});
+    CheckScripts({{"reaf outs read \"new\" 0", "fresh\nCatalogue Error: CLE0008", failed}});
     std::filesystem::remove(game.Path("Catalogue/bad.catalogue"));
     std::filesystem::remove(game.Path("Catalogue/new.catalogue"));
     CheckScripts({{"reaf outv reaq \"new\"", "0"}});

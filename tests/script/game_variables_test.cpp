@@ -1,8 +1,10 @@
 #include "script/request_table.h"
+#include "support/game_folder.h"
 #include "world/calendar.h"
 #include "world/world.h"
 
 TEST(GameVariables, AreMadeListedAndDeletedByName) {
+    engineVariables.clear();  // those of other tests
     World world;
     CheckScripts({
         {"outs gamn \"\" outv game \"x\" setv game \"X\" 2 outs gamn \"\" outs gamn \"X\" outs "
@@ -15,6 +17,13 @@ TEST(GameVariables, AreMadeListedAndDeletedByName) {
         {"setm zida \"l\" {1 2} outv elem zida \"l\" 1 outs eamn \"\" dele \"l\" outs eamn \"\"",
          "2l"},
     });
+}
+
+// It decides on the world's music from when it is there: 0 turned the moods off.
+TEST(GameVariables, ToLookAtTheMusicsMoodChangesNothing) {
+    const GameFolder game("\"Main Directory\" .\n", "SplitDirectory 0\nMusicMoodTracking 5\n");
+    World world;
+    CheckScripts({{"outv game \"engine_music_mood\" outv game \"engine_mute\"", "50"}});
 }
 
 TEST(Calendar, CountsDaysSeasonsAndYears) {

@@ -6,7 +6,6 @@
 
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
-#include "world/world.h"
 
 // Compiles an event script and puts it into the running world.
 inline void InstallScript(const Classifier& key, const std::string& source) {
@@ -14,5 +13,5 @@ inline void InstallScript(const Classifier& key, const std::string& source) {
     const ScriptHandle script = compiler.OrderFromVXS(source);
     ASSERT_TRUE(script) << compiler.GetErrorText() << " in " << source;
     script->classifier = key;
-    ASSERT_TRUE(World::Current()->GetScriptorium().InstallScript(script));
+    ASSERT_TRUE(Scriptorium::Current()->InstallScript(script));
 }

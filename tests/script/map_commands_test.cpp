@@ -150,16 +150,16 @@ TEST_F(MapCommandTest, ConcernAgents) {
     // The smell of the near one spreads at once, the other one's heat with the next updates.
     near.GetAgentReference().UpdateCAEmission();
     far.GetAgentReference().UpdateCAEmission();
-    EXPECT_FLOAT_EQ(world.GetMap().GetRoomCASlot(1, 5).value, 10);
-    EXPECT_FLOAT_EQ(world.GetMap().GetRoomCASlot(0, 5).value, 2.5f);
+    EXPECT_FLOAT_EQ(Map::Current()->GetRoomCASlot(1, 5).value, 10);
+    EXPECT_FLOAT_EQ(Map::Current()->GetRoomCASlot(0, 5).value, 2.5f);
     CheckScripts({
         {"prop 0 5 3 calc doca 1 outv prop 2 1", "0.500000"},
         {"targ pnea 2 2 3 2 0 {} altr -1 1 -0.25 outv prop 2 1", "0.250000"},
     });
-    EXPECT_FLOAT_EQ(world.GetMap().GetRoomCASlot(0, 5).value, 2.5f);
+    EXPECT_FLOAT_EQ(Map::Current()->GetRoomCASlot(0, 5).value, 2.5f);
     CheckScripts({{"targ pnea 0 2 3 1 0 {} emit -1 0", ""}});
     near.GetAgentReference().UpdateCAEmission();
-    EXPECT_FLOAT_EQ(world.GetMap().GetRoomCASlot(0, 5).value, 0);
+    EXPECT_FLOAT_EQ(Map::Current()->GetRoomCASlot(0, 5).value, 0);
     far.GetAgentReference().MoveTo({-500, -500});
     CheckScripts({{"altr -1 1 1", "error 7", failed},
                   {"outv room pnea 0 2 3 1 0 {}", "1"},

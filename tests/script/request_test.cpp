@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/catalogue.h"
 #include "script/scriptorium.h"
+#include "support/game_folder.h"
 #include "world/world.h"
 
 TEST(Request, DoesWhatItsFirstLineSays) {
@@ -32,13 +34,23 @@ TEST(Request, DoesWhatItsFirstLineSays) {
     EXPECT_EQ(RunRequest("execute\noutv 1 outx 2").code, 1);
 }
 
+// Nobody looks at the game's window while he waits for an answer.
+TEST(Request, TellsWhatTheGameWouldHaveShown) {
+    const GameFolder game;
+    World world;
+    const RequestAnswer answer =
+        RunRequest("execute\nouts \"before \" load \"../x\" outs \"after\"");
+    EXPECT_EQ(answer.code, 1);
+    EXPECT_EQ(answer.text, "before after\n" + Catalogue::Instance().Get("archive_error", 4) + "\n");
+}
+
 TEST(Request, InstallsScripts) {
     World world;
     EXPECT_EQ(RunRequest("scrp 2 13 1000 9\noutv 1").code, 0);
-    EXPECT_TRUE(world.GetScriptorium().Lookup({2, 13, 1000, 9}));
+    EXPECT_TRUE(Scriptorium::Current()->Lookup({2, 13, 1000, 9}));
     EXPECT_EQ(RunRequest("scrp 2 13 1000\noutv 1").code, 1);
     EXPECT_EQ(RunRequest("scrp 2 13 1000 10\noutv").code, 1);
-    EXPECT_FALSE(world.GetScriptorium().Lookup({2, 13, 1000, 10}));
+    EXPECT_FALSE(Scriptorium::Current()->Lookup({2, 13, 1000, 10}));
 }
 
 TEST(Request, RefusesAnswersThatNoToolCanTake) {

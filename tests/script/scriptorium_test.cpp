@@ -93,7 +93,7 @@ TEST(Scriptorium, IsListedAndPrunedByScripts) {
     World world;
     for (const Classifier& key : {Classifier(2, 1, 5, 10), Classifier(2, 1, 5, 9),
                                   Classifier(2, 3, 1, 9), Classifier(-1, 0, 0, 9)}) {
-        world.GetScriptorium().InstallScript(Make(key));
+        Scriptorium::Current()->InstallScript(Make(key));
     }
     CheckScripts({
         {"gids root", "2 4294967295 "},
@@ -106,10 +106,10 @@ TEST(Scriptorium, IsListedAndPrunedByScripts) {
         {"outs sorc 2 1 4 9", "There is no script 2 1 4 9", failed},
         {"scrx 2 1 5 9 scrx 2 1 5 9 gids spcs 2 1 5", "10 "},
     });
-    world.GetScriptorium().Lookup(Classifier(2, 1, 5, 10))->useCount = 1;
+    Scriptorium::Current()->Lookup(Classifier(2, 1, 5, 10))->useCount = 1;
     CheckScripts(
         {{"scrx 2 1 5 10", "The script 2 1 5 10 is running and can't be removed", failed}});
-    world.GetScriptorium().Lookup(Classifier(2, 1, 5, 10))->useCount = 0;
+    Scriptorium::Current()->Lookup(Classifier(2, 1, 5, 10))->useCount = 0;
 }
 
 // ---- Script files

@@ -49,7 +49,7 @@ TEST_F(Vehicles, TellOfTheirCabins) {
         {"dpas 0 0 0", "error 7", failed},
         {van + "spas targ null rpas targ null", ""},
         {van + "epas 0 0 0 next", "error 8", failed},
-        {"new: vhcl 3 9 9 \"missing\" 1 0 1", "AHE0014", failed},
+        {"new: vhcl 3 9 9 \"missing\" 1 0 1", "AgentManager::CreateVehicle", failed},
         {"outv totl 3 9 9", "0"},
     });
 }
@@ -159,7 +159,7 @@ TEST_F(Vehicles, PassengersFlyOnWhenTheyGetOut) {
         Tick();
         CheckScripts({{"targ ncls null 3 1 1 dpas 0 0 0", ""}});
         Tick();
-        EXPECT_NEAR(4, passenger.GetAgentReference().velocity.x, 1e-3) << attributes;
+        EXPECT_NEAR(4, passenger.GetAgentReference().GetVelocity().x, 1e-3) << attributes;
     }
 }
 

@@ -95,19 +95,18 @@ TEST(VEXOVar, CopiesWhatItHolds) {
 TEST(VEXOVar, KeepsVelocitiesBound) {
     const AgentHandle handle(new Agent);
     Agent& agent = handle.GetAgentReference();
-    agent.atRest = true;
-    const float& velocity = agent.velocity.x;
+    agent.ComeToRest();
     VEXOVar& variable = agent.velocityX;
     variable = VEXOVar(2.6f);
-    EXPECT_EQ(velocity, 2.6f);
-    EXPECT_FALSE(agent.atRest);
+    EXPECT_EQ(agent.GetVelocity().x, 2.6f);
+    EXPECT_FALSE(agent.IsAtRest());
     EXPECT_EQ(variable.GetInteger(), 3);
     const VEXOVar other(5);
     variable = other;
     variable.SetInteger(variable.GetInteger() + 1);
-    EXPECT_EQ(velocity, 6);
+    EXPECT_EQ(agent.GetVelocity().x, 6);
     EXPECT_THROW(variable = VEXOVar("text"), VEXOVar::TypeErr);
-    EXPECT_EQ(velocity, 6);
+    EXPECT_EQ(agent.GetVelocity().x, 6);
     agent.Trash();
 }
 

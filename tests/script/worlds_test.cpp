@@ -7,7 +7,9 @@ TEST(Worlds, AreAskedForAndServedByTheNextTick) {
     const GameFolder game;
     CheckScripts({{"load \"My Vale\"", ""}});
     EXPECT_EQ(appState.pendingWorldName, "My Vale");
-    CheckScripts({{"load \"../Vale\" save quit", ""}});
+    for (const std::string& name : {std::string("../Vale"), std::string(300, 'x')}) {
+        CheckScripts({{"load \"" + name + "\" save quit", "The world can't be read", failed}});
+    }
     EXPECT_EQ(appState.pendingWorldName, "My Vale");
     EXPECT_TRUE(appState.saveRequested && appState.quitRequested);
 }
@@ -21,7 +23,8 @@ TEST(Worlds, NothingElseIsDeletedWithThem) {
     game.Write("My Worlds/Vale/world", "");
     game.Write("My Worlds/file", "");
     CheckScripts(
-        {{"delw \"\" delw \".\" delw \"..\" delw \"../Journal\" delw \"file\" delw \"none\"", ""}});
+        {{"delw \"\" delw \".\" delw \"..\" delw \"../Journal\" delw \"file\" delw \"none\"",
+          "The world can't be deleted", failed}});
     EXPECT_TRUE(game.Has("My Worlds/Vale/world") && game.Has("Journal") &&
                 game.Has("My Worlds/file"));
     CheckScripts({{"delw \"vale\"", ""}});
@@ -67,7 +70,7 @@ TEST(Worlds, TellTheirPasswords) {
     world.GetGameVar("engine_password") = VEXOVar("kept");
     CheckScripts({
         {"outs pswd -1 outs pswd 0 outs pswd 1 outs pswd 2 outs pswd 3 outs pswd 4 outs pswd 5",
-         "minestoredmade"},
+         "minestoredmade\nCRA0002", failed},
         {"pswd \"next\"", ""},
     });
     EXPECT_EQ(world.GetGameVar("engine_password").GetString(), "kept");

@@ -3,6 +3,7 @@
 #include "agents/agent_world.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
+#include "script/scriptorium.h"
 #include "support/game_folder.h"
 
 namespace {
@@ -27,7 +28,7 @@ std::string WriteOldWorld(int version, AgentWorld& here, const AgentHandle& agen
     archive.WriteString("secret");
     archive.WriteInt(0);
     if (version >= 24) WriteTints(archive);
-    here.world.GetScriptorium().Write(archive);
+    Scriptorium::Current()->Write(archive);
     here.map.Write(archive);
     for (const int value : {5, 6, 7, 30, 79, 0})
         archive.WriteInt(value);
@@ -108,7 +109,7 @@ TEST(WorldArchive, ReadsWorldsOfOlderEngines) {
             EXPECT_FALSE(world.paused);
             EXPECT_EQ(3, world.GetGameVar("old").GetInteger());
             EXPECT_EQ(1u, here.map.GetRoomIDs().size());
-            EXPECT_TRUE(world.GetScriptorium().Lookup({2, 1, 1, 9}));
+            EXPECT_TRUE(Scriptorium::Current()->Lookup({2, 1, 1, 9}));
             std::vector<AgentHandle> found;
             here.manager.FindByClassifier({2, 1, 1}, found);
             ASSERT_EQ(version < 21 ? 0u : 1u, found.size());

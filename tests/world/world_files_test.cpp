@@ -59,11 +59,11 @@ TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     ASSERT_TRUE(Load());
     EXPECT_EQ(0, Variable("switcher"));
     EXPECT_EQ(1, Variable("vale"));
-    EXPECT_TRUE(world->GetScriptorium().Lookup({1, 2, 3, 9}));
+    EXPECT_TRUE(Scriptorium::Current()->Lookup({1, 2, 3, 9}));
     world->SetTick(77);
     world->GetGameVar("text") = VEXOVar("hello");
     world->WriteMessage(nullptr, PointerAgentHandle, 5, VEXOVar(1), VEXOVar(2), 10);
-    world->GetMap().AddMetaRoom(1000, 0, 500, 400, "");
+    Map::Current()->AddMetaRoom(1000, 0, 500, 400, "");
     world->GetHistories().GetCreatureHistory("fern").AddEvent(LifeEvent::engineered, "", "");
     const std::string identifier = world->uniqueIdentifier;
     ASSERT_TRUE(world->Save());
@@ -75,8 +75,8 @@ TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     EXPECT_EQ("hello", world->GetGameVar("text").GetString());
     EXPECT_EQ(identifier, world->uniqueIdentifier);
     EXPECT_EQ(HistoryStore::unreferenced, world->GetHistories().GetMonikerStatus("fern"));
-    EXPECT_EQ(2u, world->GetMap().GetMetaRoomIDs().size());
-    EXPECT_TRUE(world->GetScriptorium().Lookup({1, 2, 3, 9}));
+    EXPECT_EQ(2u, Map::Current()->GetMetaRoomIDs().size());
+    EXPECT_TRUE(Scriptorium::Current()->Lookup({1, 2, 3, 9}));
     EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());
     EXPECT_EQ(1u, AgentManager::Instance().GetAgentCount());
 }
@@ -129,7 +129,7 @@ TEST_F(WorldFiles, LeavesNothingOfAWorldThatBreaksOff) {
     std::string source;
     for (int i = 0; i < 1000; ++i)
         source += "setv va00 " + std::to_string(i * i) + " ";
-    world->GetScriptorium().InstallScript(Orderiser().OrderFromVXS(source));
+    Scriptorium::Current()->InstallScript(Orderiser().OrderFromVXS(source));
     ASSERT_TRUE(world->Save());
     const std::string saved = game.Read(File(archiveName));
     for (std::size_t part = 1; part < 20; ++part) {

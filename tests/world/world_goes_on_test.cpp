@@ -131,7 +131,7 @@ std::string Describe() {
     VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
     archive.WriteInt(std::int32_t(world.GetTick()));
     archive.WriteInt(world.GetGameVar("letters").GetInteger());
-    world.GetMap().Write(archive);
+    Map::Current()->Write(archive);
     AgentManager::Instance().Write(archive);
     archive.Finish();
     return stream.str();

@@ -16,6 +16,7 @@ AgentHandle Create(VEXOMachine& machine, Creator create) {
     const std::int32_t imageCount = machine.FetchInteger();
     const std::int32_t firstImage = machine.FetchInteger();
     const std::int32_t plane = machine.FetchInteger();
+    machine.SetTarg(nullptr);  // when there is no new one
     const AgentHandle agent =
         (AgentManager::Instance().*create)(type, gallery, imageCount, firstImage, plane);
     machine.SetTarg(agent);

@@ -19,14 +19,14 @@ HELP(AgentHandlers, FloatRV_FVLX) =
     "Returns the exact horizontal velocity in pixels per tick, as a floating point value.  The "
     "@#VELX@ variable rounds this to a whole number when read.";
 float AgentHandlers::FloatRV_FVLX(VEXOMachine& machine) {
-    return RequireTarg(machine).velocity.x;
+    return RequireTarg(machine).GetVelocity().x;
 }
 
 HELP(AgentHandlers, FloatRV_FVLY) =
     "Returns the exact vertical velocity in pixels per tick, as a floating point value.  The "
     "@#VELY@ variable rounds this to a whole number when read.";
 float AgentHandlers::FloatRV_FVLY(VEXOMachine& machine) {
-    return RequireTarg(machine).velocity.y;
+    return RequireTarg(machine).GetVelocity().y;
 }
 
 HELP(AgentHandlers, Command_VELO) =
@@ -37,7 +37,7 @@ void AgentHandlers::Command_VELO(VEXOMachine& machine) {
     const Target target(machine);
     const Vector2 velocity = FetchPoint(machine);
     Agent& agent = *target;
-    agent.velocity = velocity;
+    agent.SetVelocity(velocity);
     agent.StartMoving();
 }
 
@@ -48,7 +48,7 @@ void AgentHandlers::Command_ACCG(VEXOMachine& machine) {
     const float gravity = machine.FetchFloat();
     Agent& agent = *target;
     agent.gravity = gravity;
-    if (gravity != 0 && agent.TestAttributes(Attribute::sufferPhysics)) agent.atRest = false;
+    if (gravity != 0 && agent.TestAttributes(Attribute::sufferPhysics)) agent.EndRest();
 }
 
 HELP(AgentHandlers,
@@ -64,15 +64,13 @@ HELP(AgentHandlers, Command_AERO) =
 void AgentHandlers::Command_AERO(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t percent = machine.FetchInteger();
-    Agent& agent = *target;
-    agent.aerodynamics = percent;
-    agent.aerodynamicFactor = 1 - static_cast<float>(percent) / 100;
+    (*target).SetAerodynamics(percent);
 }
 
 HELP(AgentHandlers, IntegerRV_AERO) =
     "Returns how much the air brakes @#TARG@, in percent of its velocity for each tick.";
 std::int32_t AgentHandlers::IntegerRV_AERO(VEXOMachine& machine) {
-    return RequireTarg(machine).aerodynamics;
+    return RequireTarg(machine).GetAerodynamics();
 }
 
 HELP(AgentHandlers, Command_ELAS) =
@@ -81,15 +79,13 @@ HELP(AgentHandlers, Command_ELAS) =
 void AgentHandlers::Command_ELAS(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t percent = machine.FetchInteger();
-    Agent& agent = *target;
-    agent.elasticity = percent;
-    agent.elasticityFactor = static_cast<float>(percent) / 100;
+    (*target).SetElasticity(percent);
 }
 
 HELP(AgentHandlers,
      IntegerRV_ELAS) = "Returns how well @#TARG@ bounces, in percent of its velocity.";
 std::int32_t AgentHandlers::IntegerRV_ELAS(VEXOMachine& machine) {
-    return RequireTarg(machine).elasticity;
+    return RequireTarg(machine).GetElasticity();
 }
 
 HELP(AgentHandlers, Command_FRIC) =
@@ -98,16 +94,14 @@ HELP(AgentHandlers, Command_FRIC) =
 void AgentHandlers::Command_FRIC(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t percent = machine.FetchInteger();
-    Agent& agent = *target;
-    agent.friction = percent;
-    agent.frictionFactor = 1 - static_cast<float>(percent) / 100;
+    (*target).SetFriction(percent);
 }
 
 HELP(AgentHandlers, IntegerRV_FRIC) =
     "Returns how much @#TARG@ is braked when it slides along a wall or floor, in percent of its "
     "velocity.";
 std::int32_t AgentHandlers::IntegerRV_FRIC(VEXOMachine& machine) {
-    return RequireTarg(machine).friction;
+    return RequireTarg(machine).GetFriction();
 }
 
 HELP(AgentHandlers, IntegerRV_FALL) = "Returns 1 if physics moves @#TARG@, 0 if it is at rest.";

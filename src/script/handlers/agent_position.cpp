@@ -1,7 +1,7 @@
 #include "foundation/numbers.h"
+#include "map/map.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/handlers/map_access.h"
 
 namespace {
 
@@ -9,7 +9,7 @@ namespace {
 Vector2 WayBetween(const Agent& from, const Agent& to) {
     const Vector2 a = from.GetCentre();
     const Vector2 b = to.GetCentre();
-    return {CurrentMap().ShortestDeltaX(a, b, a.x, b.x), b.y - a.y};
+    return {Map::Current()->ShortestDeltaX(a, b, a.x, b.x), b.y - a.y};
 }
 
 Vector2 FetchWay(VEXOMachine& machine) {

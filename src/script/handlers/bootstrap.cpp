@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ostream>
 
 #include "agents/agent_manager.h"
 #include "creature/body/body_part_files.h"
@@ -7,16 +8,16 @@
 #include "images/shared_gallery.h"
 #include "map/map.h"
 #include "script/handlers/handlers.h"
+#include "script/request.h"
 #include "script/scriptorium.h"
 #include "script/vexo_machine.h"
 #include "script/vxs_installer.h"
-#include "world/world.h"
 
 namespace {
 
 void EmptyWorld() {
     AgentManager::Instance().KillAllAgents();
-    World::Current()->GetMap().Reset();
+    Map::Current()->Reset();
     PointerAgentHandle = AgentManager::Instance().CreatePointer();
 }
 
@@ -71,7 +72,13 @@ void GeneralHandlers::Command_JECT(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const std::int32_t flags = machine.FetchInteger();
     const std::string path = FindBootstrapFile(name);
-    if (path.empty()) return;
+    if (path.empty()) {
+        if (std::ostream* const output = machine.GetOutput()) {
+            *output << "No folder of the Bootstrap directory has a file \"" << name << "\"\n";
+            MarkAsFailure(*output);
+        }
+        return;
+    }
     VxsInstaller::Options options;
     options.runRemovalSection = (flags & 1) != 0;
     options.dropEventSections = (flags & 2) == 0;

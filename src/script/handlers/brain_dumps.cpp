@@ -101,10 +101,6 @@ Tract& RequireTractOfDendrite(Brain& brain, std::int32_t number, std::int32_t de
 Brain& RequireBrain(VEXOMachine& machine) {
     return RequireCreatureTarg(machine).GetBrain();
 }
-std::ostream& RequireOutput(VEXOMachine& machine) {
-    if (!machine.GetOutput()) VEXOMachine::ThrowRunError(RunError::NoOutput);
-    return *machine.GetOutput();
-}
 
 void SetState(StateTable& states, std::int32_t item, std::int32_t state, float value,
               RunError error) {
@@ -184,7 +180,7 @@ HELP(CreatureHandlers, Command_BRN_DMPB) =
 void CreatureHandlers::Command_BRN_DMPB(VEXOMachine& machine) {
     constexpr std::size_t lobeSize = 561, neuronSize = 40, tractSize = 553, dendriteSize = 44;
     const Brain& brain = RequireBrain(machine);
-    std::ostream& out = RequireOutput(machine);
+    std::ostream& out = machine.RequireOutput();
     const auto write = [&](std::size_t number) { out << number << '\0'; };
     write(brain.GetLobes().size());
     write(brain.GetTracts().size());
@@ -200,11 +196,11 @@ HELP(CreatureHandlers, Command_BRN_DMPL) =
     "neurons.  See @#BRN: DMPB@.";
 void CreatureHandlers::Command_BRN_DMPL(VEXOMachine& machine) {
     RequireBrain(machine);
-    RequireOutput(machine);
+    machine.RequireOutput();
     const std::int32_t number = machine.FetchInteger();
     Lobe& lobe = RequireLobe(RequireBrain(machine), number, RunError::NoLobe);
-    WriteLobe(RequireOutput(machine), lobe);
-    RequireOutput(machine) << trailer;
+    WriteLobe(machine.RequireOutput(), lobe);
+    machine.RequireOutput() << trailer;
 }
 
 HELP(CreatureHandlers, Command_BRN_DMPT) =
@@ -212,11 +208,11 @@ HELP(CreatureHandlers, Command_BRN_DMPT) =
     "dendrites.  See @#BRN: DMPB@.";
 void CreatureHandlers::Command_BRN_DMPT(VEXOMachine& machine) {
     RequireBrain(machine);
-    RequireOutput(machine);
+    machine.RequireOutput();
     const std::int32_t number = machine.FetchInteger();
     Tract& tract = RequireTract(RequireBrain(machine), number, RunError::NoTract);
-    WriteTract(RequireOutput(machine), tract);
-    RequireOutput(machine) << trailer;
+    WriteTract(machine.RequireOutput(), tract);
+    machine.RequireOutput() << trailer;
 }
 
 HELP(CreatureHandlers, Command_BRN_DMPN) =
@@ -226,7 +222,7 @@ void CreatureHandlers::Command_BRN_DMPN(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
     const std::int32_t neuron = machine.FetchInteger();
     Brain& brain = RequireBrain(machine);
-    std::ostream& out = RequireOutput(machine);
+    std::ostream& out = machine.RequireOutput();
     WriteNeuron(out, RequireLobeOfNeuron(brain, number, neuron, RunError::NoNeuron), neuron);
     out << trailer;
 }
@@ -238,7 +234,7 @@ void CreatureHandlers::Command_BRN_DMPD(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
     const std::int32_t dendrite = machine.FetchInteger();
     Brain& brain = RequireBrain(machine);
-    std::ostream& out = RequireOutput(machine);
+    std::ostream& out = machine.RequireOutput();
     Tract& tract = RequireTractOfDendrite(brain, number, dendrite, RunError::NoDendrite);
     WriteDendrite(out, tract, dendrite);
     out << trailer;

@@ -30,7 +30,8 @@ void MoveInMetaRoom(Camera& camera, int x, int y, int pan, bool centre) {
 void MoveCamera(const VEXOMachine& machine, int x, int y, int pan, bool centre) {
     World& world = *World::Current();
     int id = -1;
-    if (!world.GetMap().GetMetaRoomIDForPoint({static_cast<float>(x), static_cast<float>(y)}, id)) {
+    if (!Map::Current()->GetMetaRoomIDForPoint({static_cast<float>(x), static_cast<float>(y)},
+                                               id)) {
         VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     }
     Camera& camera = GetCamera(machine);
@@ -42,7 +43,7 @@ void MoveCamera(const VEXOMachine& machine, int x, int y, int pan, bool centre) 
         }
         return;
     }
-    const MetaRoom* room = world.GetMap().GetMetaRoom(id);
+    const MetaRoom* room = Map::Current()->GetMetaRoom(id);
     if (!room) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     if (room->background.empty()) return;
     if (x < 0 || y < 0) {

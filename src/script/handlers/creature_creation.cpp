@@ -26,6 +26,7 @@ void AgentHandlers::Command_NEW_CRAG(VEXOMachine& machine) {
     const std::int32_t firstImage = machine.FetchInteger();
     const std::int32_t plane = machine.FetchInteger();
     CheckCreatureOrigin(origin);
+    machine.SetTarg(nullptr);  // when there is no new one
     const AgentHandle creature = AgentManager::Instance().CreateCreatureAgent(
         origin, gallery, imageCount, firstImage, plane);
     machine.SetPart(0);
@@ -54,6 +55,7 @@ HELP(AgentHandlers, Command_NEW_CREA) =
 void AgentHandlers::Command_NEW_CREA(VEXOMachine& machine) {
     const CreatureOrigin origin = FetchCreatureOrigin(machine);
     CheckCreatureOrigin(origin);
+    machine.SetTarg(nullptr);
     const AgentHandle handle = AgentManager::Instance().CreateCreature(origin);
     machine.SetTarg(handle);
     SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
@@ -74,6 +76,7 @@ void AgentHandlers::Command_NEWC(VEXOMachine& machine) {
     if (!machine.IsBlocked()) {
         const CreatureOrigin origin = FetchCreatureOrigin(machine);
         CheckCreatureOrigin(origin);
+        machine.SetTarg(nullptr);
         machine.Block();
         machine.SetTarg(AgentManager::Instance().CreateCreature(origin));
         return;

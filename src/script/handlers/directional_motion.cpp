@@ -19,7 +19,7 @@ void SetSpeed(VEXOMachine& machine, float Agent::Motion::*speed) {
     const float value = machine.FetchFloat();
     Agent& agent = *target;
     agent.motion.*speed = value;
-    agent.atRest = false;
+    agent.EndRest();
 }
 
 void SetDamping(VEXOMachine& machine, float Agent::Motion::*damping) {

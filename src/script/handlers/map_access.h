@@ -3,12 +3,6 @@
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
 #include "map/map.h"
-#include "world/world.h"
-
-// The map that scripts ask and change.
-inline Map& CurrentMap() {
-    return World::Current()->GetMap();
-}
 
 // The views may show rooms and doors, and cameras may stand where there is nothing any more.
 inline void ShowMapChange() {

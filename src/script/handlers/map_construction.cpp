@@ -1,6 +1,7 @@
 #include <cstdint>
 
 #include "foundation/numbers.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
 #include "script/vexo_machine.h"
@@ -21,7 +22,7 @@ HELP(MapHandlers, Command_MAPD) =
 void MapHandlers::Command_MAPD(VEXOMachine& machine) {
     const std::int32_t width = machine.FetchInteger();
     const std::int32_t height = machine.FetchInteger();
-    Map& map = CurrentMap();
+    Map& map = *Map::Current();
     const auto newWidth = static_cast<float>(width);
     const auto newHeight = static_cast<float>(height);
     if (width >= 2 && height >= 2 && newWidth > map.GetMetaRoomRight() &&
@@ -35,18 +36,18 @@ HELP(MapHandlers, Command_MAPK) =
     "Resets and clears the map: all metarooms, rooms, doors and links are gone.  Set its "
     "dimensions with @#MAPD@ again before you add new ones.";
 void MapHandlers::Command_MAPK(VEXOMachine&) {
-    CurrentMap().Reset();
+    Map::Current()->Reset();
     ShowMapChange();
 }
 
 HELP(MapHandlers, IntegerRV_MAPW) = "Returns the width of the map in pixels.  @#MAPD@ sets it.";
 std::int32_t MapHandlers::IntegerRV_MAPW(VEXOMachine&) {
-    return ToInt32(RoundEven(CurrentMap().GetWidth()));
+    return ToInt32(RoundEven(Map::Current()->GetWidth()));
 }
 
 HELP(MapHandlers, IntegerRV_MAPH) = "Returns the height of the map in pixels.  @#MAPD@ sets it.";
 std::int32_t MapHandlers::IntegerRV_MAPH(VEXOMachine&) {
-    return ToInt32(RoundEven(CurrentMap().GetHeight()));
+    return ToInt32(RoundEven(Map::Current()->GetHeight()));
 }
 
 HELP(MapHandlers, IntegerRV_ADDM) =
@@ -59,7 +60,7 @@ std::int32_t MapHandlers::IntegerRV_ADDM(VEXOMachine& machine) {
     const std::int32_t width = machine.FetchInteger();
     const std::int32_t height = machine.FetchInteger();
     const std::string background = machine.FetchString();
-    const std::int32_t id = CurrentMap().AddMetaRoom(x, y, width, height, background);
+    const std::int32_t id = Map::Current()->AddMetaRoom(x, y, width, height, background);
     Require(id >= 0, RunError::CantAddMetaRoom);
     return id;
 }
@@ -77,8 +78,8 @@ std::int32_t MapHandlers::IntegerRV_ADDR(VEXOMachine& machine) {
     const std::int32_t yRightCeiling = machine.FetchInteger();
     const std::int32_t yLeftFloor = machine.FetchInteger();
     const std::int32_t yRightFloor = machine.FetchInteger();
-    const std::int32_t id = CurrentMap().AddRoom(metaRoom, xLeft, xRight, yLeftCeiling,
-                                                 yRightCeiling, yLeftFloor, yRightFloor);
+    const std::int32_t id = Map::Current()->AddRoom(metaRoom, xLeft, xRight, yLeftCeiling,
+                                                    yRightCeiling, yLeftFloor, yRightFloor);
     Require(id >= 0, RunError::CantAddRoom);
     return id;
 }
@@ -89,21 +90,21 @@ HELP(MapHandlers, Command_ADDB) =
 void MapHandlers::Command_ADDB(VEXOMachine& machine) {
     const std::int32_t metaRoom = machine.FetchInteger();
     const std::string background = machine.FetchString();
-    if (!CurrentMap().AddBackground(metaRoom, background))
+    if (!Map::Current()->AddBackground(metaRoom, background))
         VEXOMachine::ThrowRunError(RunError::CantAddBackground);
 }
 
 HELP(MapHandlers, Command_DELR) =
     "Deletes the specified room.  Its doors become walls of its neighbours, and its links go too.";
 void MapHandlers::Command_DELR(VEXOMachine& machine) {
-    Require(CurrentMap().RemoveRoom(machine.FetchInteger()), RunError::CantRemoveRoom);
+    Require(Map::Current()->RemoveRoom(machine.FetchInteger()), RunError::CantRemoveRoom);
 }
 
 HELP(MapHandlers, Command_DELM) =
     "Deletes the specified metaroom.  Delete its rooms first with @#DELR@: a metaroom that still "
     "has some is an error.";
 void MapHandlers::Command_DELM(VEXOMachine& machine) {
-    Require(CurrentMap().RemoveMetaRoom(machine.FetchInteger()), RunError::CantRemoveMetaRoom);
+    Require(Map::Current()->RemoveMetaRoom(machine.FetchInteger()), RunError::CantRemoveMetaRoom);
 }
 
 HELP(MapHandlers, Command_DOOR) =
@@ -116,7 +117,7 @@ void MapHandlers::Command_DOOR(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
     const std::int32_t permeability = machine.FetchInteger();
-    Require(CurrentMap().SetDoorPermeability(roomA, roomB, permeability), RunError::CantSetDoor);
+    Require(Map::Current()->SetDoorPermeability(roomA, roomB, permeability), RunError::CantSetDoor);
 }
 
 HELP(MapHandlers, IntegerRV_DOOR) =
@@ -125,7 +126,7 @@ HELP(MapHandlers, IntegerRV_DOOR) =
 std::int32_t MapHandlers::IntegerRV_DOOR(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
-    const std::int32_t permeability = CurrentMap().GetDoorPermeability(roomA, roomB);
+    const std::int32_t permeability = Map::Current()->GetDoorPermeability(roomA, roomB);
     if (permeability < 0) VEXOMachine::ThrowRunError(RunError::NoDoor);
     return permeability;
 }
@@ -137,7 +138,7 @@ void MapHandlers::Command_LINK(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
     const std::int32_t permeability = machine.FetchInteger();
-    Require(CurrentMap().SetLink(roomA, roomB, permeability), RunError::CantLink);
+    Require(Map::Current()->SetLink(roomA, roomB, permeability), RunError::CantLink);
 }
 
 HELP(MapHandlers, IntegerRV_LINK) =
@@ -145,7 +146,7 @@ HELP(MapHandlers, IntegerRV_LINK) =
 std::int32_t MapHandlers::IntegerRV_LINK(VEXOMachine& machine) {
     const std::int32_t roomA = machine.FetchInteger();
     const std::int32_t roomB = machine.FetchInteger();
-    const std::int32_t permeability = CurrentMap().GetLinkStrength(roomA, roomB);
+    const std::int32_t permeability = Map::Current()->GetLinkStrength(roomA, roomB);
     if (permeability < 0) VEXOMachine::ThrowRunError(RunError::NoLink);
     return permeability;
 }
@@ -157,5 +158,5 @@ HELP(MapHandlers, Command_BRMI) =
 void MapHandlers::Command_BRMI(VEXOMachine& machine) {
     const std::int32_t metaRoomBase = machine.FetchInteger();
     const std::int32_t roomBase = machine.FetchInteger();
-    CurrentMap().SetIDBases(metaRoomBase, roomBase);
+    Map::Current()->SetIDBases(metaRoomBase, roomBase);
 }

@@ -6,6 +6,7 @@
 #include "display/background.h"
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
 #include "script/vexo_machine.h"
@@ -46,7 +47,7 @@ HELP(MapHandlers, Command_WRAP) =
 void MapHandlers::Command_WRAP(VEXOMachine& machine) {
     const std::int32_t id = machine.FetchInteger();
     const bool enable = machine.FetchInteger() != 0;
-    Map& map = CurrentMap();
+    Map& map = *Map::Current();
     const MetaRoom* metaRoom = map.GetMetaRoom(id);
     Require(metaRoom, "WRAP: invalid metaroom id");
     if (enable) {
@@ -69,7 +70,7 @@ HELP(MapHandlers, StringRV_BKDS) =
     "separated by commas.";
 void MapHandlers::StringRV_BKDS(VEXOMachine& machine, std::string& result) {
     std::set<std::string> names;
-    if (!CurrentMap().GetBackgrounds(machine.FetchInteger(), names))
+    if (!Map::Current()->GetBackgrounds(machine.FetchInteger(), names))
         VEXOMachine::ThrowRunError(RunError::NoBackgrounds);
     for (const std::string& name : names) {
         if (&name != &*names.begin()) result += ',';
@@ -80,7 +81,7 @@ void MapHandlers::StringRV_BKDS(VEXOMachine& machine, std::string& result) {
 HELP(MapHandlers,
      IntegerRV_WRAP) = "Returns 1 if the specified metaroom wraps horizontally, otherwise 0.";
 std::int32_t MapHandlers::IntegerRV_WRAP(VEXOMachine& machine) {
-    const MetaRoom* metaRoom = CurrentMap().GetMetaRoom(machine.FetchInteger());
+    const MetaRoom* metaRoom = Map::Current()->GetMetaRoom(machine.FetchInteger());
     return metaRoom && metaRoom->wraps;
 }
 
@@ -91,5 +92,5 @@ float MapHandlers::FloatRV_WDEL(VEXOMachine& machine) {
     const std::int32_t metaRoom = machine.FetchInteger();
     const float from = machine.FetchFloat();
     const float to = machine.FetchFloat();
-    return CurrentMap().GetWrappedDeltaX(metaRoom, from, to);
+    return Map::Current()->GetWrappedDeltaX(metaRoom, from, to);
 }

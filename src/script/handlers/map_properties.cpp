@@ -6,9 +6,9 @@
 
 #include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
+#include "map/map.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/handlers/map_access.h"
 
 namespace {
 
@@ -34,7 +34,7 @@ std::int32_t FetchNeighbour(VEXOMachine& machine, NeighbourSearch search, RunErr
     const std::int32_t ca = machine.FetchInteger();
     const auto directions = static_cast<Map::Directions>(machine.FetchInteger());
     if (room < 0) return -1;
-    const BestNeighbour best = (CurrentMap().*search)(room, ca, directions);
+    const BestNeighbour best = (Map::Current()->*search)(room, ca, directions);
     if (best.way == BestNeighbour::none) VEXOMachine::ThrowRunError(error);
     return best.room;
 }
@@ -47,14 +47,14 @@ HELP(MapHandlers, Command_RTYP) =
 void MapHandlers::Command_RTYP(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     const std::int32_t type = machine.FetchInteger();
-    if (!CurrentMap().SetRoomType(room, type))
+    if (!Map::Current()->SetRoomType(room, type))
         VEXOMachine::ThrowRunError(RunError::CantSetRoomType);
 }
 
 HELP(MapHandlers, IntegerRV_RTYP) =
     "Returns the type of a room, or -1 if there is no such room.  @#RTYP@ sets it.";
 std::int32_t MapHandlers::IntegerRV_RTYP(VEXOMachine& machine) {
-    const Room* room = CurrentMap().GetRoom(machine.FetchInteger());
+    const Room* room = Map::Current()->GetRoom(machine.FetchInteger());
     return room ? room->type : -1;
 }
 
@@ -65,7 +65,7 @@ void MapHandlers::Command_PROP(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     const float value = machine.FetchFloat();
-    if (!CurrentMap().SetRoomCA(room, ca, value))
+    if (!Map::Current()->SetRoomCA(room, ca, value))
         VEXOMachine::ThrowRunError(RunError::CantSetRoomProperty);
 }
 
@@ -75,7 +75,7 @@ float MapHandlers::FloatRV_PROP(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     float value = 0;
-    if (room >= 0 && !CurrentMap().GetRoomCA(room, ca, value))
+    if (room >= 0 && !Map::Current()->GetRoomCA(room, ca, value))
         VEXOMachine::ThrowRunError(RunError::NoRoomProperty);
     return value;
 }
@@ -90,7 +90,7 @@ void MapHandlers::Command_RATE(VEXOMachine& machine) {
     const float gain = machine.FetchFloat();
     const float loss = machine.FetchFloat();
     const float diffusion = machine.FetchFloat();
-    if (!CurrentMap().SetRates(type, ca, gain, loss, diffusion))
+    if (!Map::Current()->SetRates(type, ca, gain, loss, diffusion))
         VEXOMachine::ThrowRunError(RunError::CantSetRates);
 }
 
@@ -100,7 +100,7 @@ HELP(MapHandlers, StringRV_RATE) =
 void MapHandlers::StringRV_RATE(VEXOMachine& machine, std::string& result) {
     const std::int32_t type = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
-    const CARates* rates = CurrentMap().GetRates(type, ca);
+    const CARates* rates = Map::Current()->GetRates(type, ca);
     if (!rates) VEXOMachine::ThrowRunError(RunError::NoRates);
     for (const float rate : {rates->gain, rates->loss, rates->diffusion}) {
         std::array<char, 32> text;
@@ -119,7 +119,7 @@ void MapHandlers::Command_ALTR(VEXOMachine& machine) {
     const float delta = machine.FetchFloat();
     if (room == -1 && !RequireTarg(machine).FindCurrentRoom(room))
         VEXOMachine::ThrowRunError(RunError::TargInNoRoom);
-    Map& map = CurrentMap();
+    Map& map = *Map::Current();
     float value = 0;
     if (map.IsNavigable(ca) || !map.GetRoomCA(room, ca, value))
         VEXOMachine::ThrowRunError(RunError::CantAlterRoomProperty);
@@ -169,7 +169,7 @@ void MapHandlers::Command_CACL(VEXOMachine& machine) {
     auto& categories = AgentManager::Instance().caCategories;
     for (std::int32_t other = 0; other < Map::caCount; ++other) {
         if (other != ca && categories[static_cast<std::size_t>(other)] == category &&
-            CurrentMap().IsNavigable(other)) {
+            Map::Current()->IsNavigable(other)) {
             VEXOMachine::ThrowRunError(RunError::CantSetCategory);
         }
     }
@@ -180,7 +180,7 @@ HELP(MapHandlers, Command_CALC) =
     "Works out the navigable CAs afresh, from what all agents emit.  Use it after you have changed "
     "rooms, doors or rates while agents were emitting.";
 void MapHandlers::Command_CALC(VEXOMachine&) {
-    CurrentMap().ClearNavigableCAs();
+    Map::Current()->ClearNavigableCAs();
     for (AgentWalk walk; Agent* agent = walk.Next();) {
         if (!agent->emission.navigable) continue;
         // What was applied is gone with the old values, so there is nothing to take back.
@@ -214,7 +214,7 @@ void MapHandlers::Command_DOCA(VEXOMachine& machine) {
             emitters[static_cast<std::size_t>(emission.ca)].push_back({room, emission.amount});
         }
     }
-    Map& map = CurrentMap();
+    Map& map = *Map::Current();
     for (std::int32_t update = 0; update < updates; ++update) {
         machine.CheckPatience();
         for (int step = 0; step < Map::caCount; ++step) {

@@ -2,9 +2,9 @@
 #include <vector>
 
 #include "foundation/numbers.h"
+#include "map/map.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
-#include "script/handlers/map_access.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ void AppendEach(const std::vector<int>& ids, std::string& text) {
 }
 
 const Room& FetchRoom(VEXOMachine& machine) {
-    const Room* room = CurrentMap().GetRoom(machine.FetchInteger());
+    const Room* room = Map::Current()->GetRoom(machine.FetchInteger());
     if (!room) VEXOMachine::ThrowRunError(RunError::NoRoom);
     return *room;
 }
@@ -44,7 +44,7 @@ HELP(MapHandlers, IntegerRV_GRAP) =
     "Returns the id of the room at the point (x, y) of the map, or -1 if there is none.";
 std::int32_t MapHandlers::IntegerRV_GRAP(VEXOMachine& machine) {
     const Vector2 point = FetchPoint(machine);
-    const Map& map = CurrentMap();
+    const Map& map = *Map::Current();
     int metaRoom = -1;
     return map.GetMetaRoomIDForPoint(point, metaRoom) ? map.GetRoomIDForPoint(point) : -1;
 }
@@ -52,7 +52,7 @@ std::int32_t MapHandlers::IntegerRV_GRAP(VEXOMachine& machine) {
 HELP(MapHandlers, IntegerRV_GMAP) =
     "Returns the id of the metaroom at the point (x, y) of the map, or -1 if there is none.";
 std::int32_t MapHandlers::IntegerRV_GMAP(VEXOMachine& machine) {
-    return CurrentMap().GetMetaRoomIDForPoint(FetchPoint(machine));
+    return Map::Current()->GetMetaRoomIDForPoint(FetchPoint(machine));
 }
 
 HELP(MapHandlers, IntegerRV_GRID) =
@@ -68,7 +68,7 @@ std::int32_t MapHandlers::IntegerRV_GRID(VEXOMachine& machine) {
         agent.carrier.GetAgentReference().GetCabin().room >= 0) {
         return -1;
     }
-    return CurrentMap().GetAdjoiningRoom(agent.GetCentre(), direction);
+    return Map::Current()->GetAdjoiningRoom(agent.GetCentre(), direction);
 }
 
 HELP(MapHandlers, StringRV_RLOC) =
@@ -85,7 +85,7 @@ HELP(MapHandlers, StringRV_MLOC) =
     "Returns the location of the specified metaroom as a string formated as follows: x y width "
     "height.";
 void MapHandlers::StringRV_MLOC(VEXOMachine& machine, std::string& result) {
-    const MetaRoom* metaRoom = CurrentMap().GetMetaRoom(machine.FetchInteger());
+    const MetaRoom* metaRoom = Map::Current()->GetMetaRoom(machine.FetchInteger());
     if (!metaRoom) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     JoinRounded({metaRoom->left, metaRoom->top, metaRoom->width, metaRoom->height}, result);
 }
@@ -93,7 +93,7 @@ void MapHandlers::StringRV_MLOC(VEXOMachine& machine, std::string& result) {
 HELP(MapHandlers, StringRV_EMID) =
     "Returns the ids of all metarooms, each after a space, in the order in which they were added.";
 void MapHandlers::StringRV_EMID(VEXOMachine&, std::string& result) {
-    AppendEach(CurrentMap().GetMetaRoomIDs(), result);
+    AppendEach(Map::Current()->GetMetaRoomIDs(), result);
 }
 
 HELP(MapHandlers, StringRV_ERID) =
@@ -101,7 +101,7 @@ HELP(MapHandlers, StringRV_ERID) =
     "spaces.  Returns all rooms in the world if metaroom_id is -1.";
 void MapHandlers::StringRV_ERID(VEXOMachine& machine, std::string& result) {
     const std::int32_t id = machine.FetchInteger();
-    const Map& map = CurrentMap();
+    const Map& map = *Map::Current();
     const MetaRoom* metaRoom = map.GetMetaRoom(id);
     if (!metaRoom && id != -1) VEXOMachine::ThrowRunError(RunError::NoRooms);
     AppendEach(metaRoom ? metaRoom->rooms : map.GetRoomIDs(), result);
@@ -115,7 +115,7 @@ float MapHandlers::FloatRV_TORX(VEXOMachine& machine) {
     const std::int32_t id = machine.FetchInteger();
     if (id < 0) return 0;
     const Agent& agent = RequireTarg(machine);
-    const Map& map = CurrentMap();
+    const Map& map = *Map::Current();
     const Room* room = map.GetRoom(id);
     const float from = agent.GetPosition().x;
     if (!room) return -from;
@@ -131,7 +131,7 @@ float MapHandlers::FloatRV_TORY(VEXOMachine& machine) {
     RequireTarg(machine);
     const std::int32_t id = machine.FetchInteger();
     if (id < 0) return 0;
-    const Room* room = CurrentMap().GetRoom(id);
+    const Room* room = Map::Current()->GetRoom(id);
     return (room ? room->centre.y : 0) - RequireTarg(machine).GetPosition().y;
 }
 
@@ -142,7 +142,7 @@ HELP(MapHandlers, FloatRV_SLPE) =
 float MapHandlers::FloatRV_SLPE(VEXOMachine& machine) {
     const std::int32_t id = machine.FetchInteger();
     const std::int32_t direction = machine.FetchInteger();
-    const Room* room = CurrentMap().GetRoom(id);
+    const Room* room = Map::Current()->GetRoom(id);
     if (!room) VEXOMachine::ThrowRunError(RunError::NoRoom);
     const float width = RoundEven(room->floorRight.x) - RoundEven(room->floorLeft.x);
     const float rise = RoundEven(room->floorRight.y) - RoundEven(room->floorLeft.y);
@@ -159,7 +159,7 @@ float MapHandlers::FloatRV_OBSP(VEXOMachine& machine) {
     const Vector2 point = FetchPoint(machine);
     const float range = machine.FetchFloat();
     const std::int32_t permeability = machine.FetchInteger();
-    return CurrentMap().GetFreeDistance(point, direction, range, permeability);
+    return Map::Current()->GetFreeDistance(point, direction, range, permeability);
 }
 
 HELP(MapHandlers, FloatRV_OBRY) =
@@ -170,7 +170,7 @@ float MapHandlers::FloatRV_OBRY(VEXOMachine& machine) {
     const Vector2 from = FetchPoint(machine);
     const Vector2 to = FetchPoint(machine);
     const std::int32_t permeability = machine.FetchInteger();
-    const Map& map = CurrentMap();
+    const Map& map = *Map::Current();
     int metaRoom = -1;
     if (!map.GetMetaRoomIDForPoint(from, metaRoom) || map.GetRoomIDForPoint(from) < 0) return -1;
     return map.CastRay(from, to, std::clamp(permeability, 0, 100));

@@ -4,8 +4,8 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
-#include "script/handlers/map_access.h"
 #include "script/operands.h"
 
 namespace {
@@ -46,7 +46,7 @@ HELP(MapHandlers, IntegerRV_PATH) =
     "the same (you are already there), or -1 if no path exists.";
 std::int32_t MapHandlers::IntegerRV_PATH(VEXOMachine& machine) {
     const RouteOperands o(machine);
-    return CurrentMap().GetNextRoom(o.from, o.to, o.permeability, o.avoid);
+    return Map::Current()->GetNextRoom(o.from, o.to, o.permeability, o.avoid);
 }
 
 HELP(MapHandlers, IntegerRV_PATL) =
@@ -54,7 +54,7 @@ HELP(MapHandlers, IntegerRV_PATL) =
     "included, or -1 if no path exists.  The parameters are those of @#PATH@.";
 std::int32_t MapHandlers::IntegerRV_PATL(VEXOMachine& machine) {
     const RouteOperands o(machine);
-    return CurrentMap().GetRouteLength(o.from, o.to, o.permeability, o.avoid);
+    return Map::Current()->GetRouteLength(o.from, o.to, o.permeability, o.avoid);
 }
 
 HELP(MapHandlers, Command_RUTE) =
@@ -67,7 +67,7 @@ void MapHandlers::Command_RUTE(VEXOMachine& machine) {
     VEXOVar& target = route.Get();
     if (route.GetRoom() < 1) VEXOMachine::ThrowRunError(RunError::ListTooDeep);
     VEXOVar::Sequence rooms;
-    for (const int id : CurrentMap().GetRoute(o.from, o.to, o.permeability, o.avoid)) {
+    for (const int id : Map::Current()->GetRoute(o.from, o.to, o.permeability, o.avoid)) {
         rooms.emplace_back(std::int32_t{id});
     }
     target.SetList(std::move(rooms));
@@ -92,7 +92,7 @@ AgentHandle MapHandlers::AgentRV_PNEA(VEXOMachine& machine) {
         std::int32_t room = -1;
         if (agent.GetAgentReference().FindCurrentRoom(room)) firstInRoom.try_emplace(room, agent);
     }
-    const int nearest = CurrentMap().FindNearestRoom(
+    const int nearest = Map::Current()->FindNearestRoom(
         from, permeability, avoid, [&](int room) { return firstInRoom.contains(room); });
     return nearest < 0 ? AgentHandle() : firstInRoom[nearest];
 }

@@ -4,9 +4,11 @@
 #include "foundation/numbers.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/map_access.h"
 #include "script/vexo_machine.h"
+#include "world/world.h"
 
 namespace {
 
@@ -41,7 +43,7 @@ void MapHandlers::Command_META(VEXOMachine& machine) {
         }
         return;
     }
-    const MetaRoom* room = CurrentMap().GetMetaRoom(id);
+    const MetaRoom* room = Map::Current()->GetMetaRoom(id);
     if (!room) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     if (x < 0 || y < 0) {
         x = RoundToInt32(room->cameraPosition.x);
@@ -54,15 +56,15 @@ HELP(MapHandlers, IntegerRV_META) =
     "Returns the number of the metaroom that the current camera shows, or -1 when it shows none.";
 std::int32_t MapHandlers::IntegerRV_META(VEXOMachine& machine) {
     const RemoteCamera* camera = machine.GetCurrentCamera();
-    if (!camera) return CurrentMap().GetCurrentMetaRoom();
+    if (!camera) return Map::Current()->GetCurrentMetaRoom();
     // The middle of its view may lie behind the seam.
-    const MetaRoom* room = CurrentMap().GetMetaRoom(camera->GetMetaRoomID());
+    const MetaRoom* room = Map::Current()->GetMetaRoom(camera->GetMetaRoomID());
     if (room && room->wraps) return room->id;
     const Rect& view = camera->GetViewRect();
     const Vector2 centre = {static_cast<float>(view.left + view.Width() / 2),
                             static_cast<float>(view.top + view.Height() / 2)};
     int id = -1;
-    if (!CurrentMap().GetMetaRoomIDForPoint(centre, id))
+    if (!Map::Current()->GetMetaRoomIDForPoint(centre, id))
         VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     return id;
 }
@@ -75,7 +77,7 @@ void MapHandlers::Command_BKGD(VEXOMachine& machine) {
     const std::int32_t id = machine.FetchInteger();
     const std::string name = machine.FetchString();
     const std::int32_t transition = machine.FetchInteger();
-    Map& map = CurrentMap();
+    Map& map = *Map::Current();
     const MetaRoom* room = map.GetMetaRoom(id);
     const bool wraps = room && room->wraps;
     const bool fits =
@@ -111,7 +113,7 @@ void MapHandlers::StringRV_BKGD(VEXOMachine& machine, std::string& result) {
     if (const RemoteCamera* camera = machine.GetCurrentCamera()) {
         const Gallery* gallery = camera->GetSprite().CurrentBackground().GetGallery();
         if (gallery) result = NormaliseAssetPath(gallery->name);
-    } else if (!CurrentMap().GetBackground(id, result)) {
+    } else if (!Map::Current()->GetBackground(id, result)) {
         VEXOMachine::ThrowRunError(RunError::NoBackground);
     }
 }

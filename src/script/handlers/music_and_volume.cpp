@@ -3,13 +3,14 @@
 
 #include "foundation/app_state.h"
 #include "foundation/numbers.h"
+#include "map/map.h"
 #include "script/handlers/handlers.h"
-#include "script/handlers/map_access.h"
 #include "script/handlers/sound_access.h"
 #include "script/vexo_machine.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
 #include "sound/sound_manager.h"
+#include "world/world.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ Vector2 FetchPoint(VEXOMachine& machine) {
 }
 
 std::string& GetRoomMusic(Vector2 point) {
-    Map& map = CurrentMap();
+    Map& map = *Map::Current();
     int metaRoom = -1;
     Room* const room = map.GetMetaRoomIDForPoint(point, metaRoom)
                            ? map.GetRoom(map.GetRoomIDForPoint(point))
@@ -33,7 +34,7 @@ std::string& GetRoomMusic(Vector2 point) {
 
 // Null between the metarooms.
 std::string* FindMetaRoomMusic(Vector2 point) {
-    Map& map = CurrentMap();
+    Map& map = *Map::Current();
     int id = -1;
     if (!map.GetMetaRoomIDForPoint(point, id)) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     MetaRoom* const metaRoom = map.GetMetaRoom(id);

@@ -2,10 +2,10 @@
 #include <sstream>
 
 #include "agents/screen_space.h"
+#include "map/map.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
-#include "script/handlers/map_access.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ namespace {
 // Moves the place to the copy of it that lies in the metaroom, should that wrap, and answers the
 // metaroom. The centre decides; where there is none, the corner, and then where the agent was.
 std::int32_t WrapPlace(const Agent& agent, Vector2& place) {
-    const Map& map = CurrentMap();
+    const Map& map = *Map::Current();
     const Vector2 toCentre = agent.GetCentre() - agent.GetPosition();
     const Vector2 centre = place + toCentre;
     std::int32_t metaRoom = map.GetMetaRoomIDForPoint(centre);
@@ -94,7 +94,7 @@ void AgentHandlers::Command_MVBY(VEXOMachine& machine) {
     Vector2 way = FetchPoint(machine);
     Agent& agent = *target;
     const Vector2 centre = agent.GetCentre();
-    const std::int32_t metaRoom = CurrentMap().GetMetaRoomIDForPoint(centre);
+    const std::int32_t metaRoom = Map::Current()->GetMetaRoomIDForPoint(centre);
     way.x += FoldIntoMetaRoom(metaRoom, centre.x + way.x) - (centre.x + way.x);
     if (!agent.TestMoveBy(way, false)) RefuseMove(agent, agent.GetPosition() + way);
     agent.MoveBy(way);
@@ -193,7 +193,7 @@ void CreatureHandlers::Command_MVFT(VEXOMachine& machine) {
     creature.MoveDownFootTo(point);
     creature.WrapIntoMetaRoom(metaRoom);
     creature.notYetPlaced = false;
-    creature.atRest = false;
+    creature.EndRest();
 }
 
 HELP(AgentHandlers, IntegerRV_TMVF) =

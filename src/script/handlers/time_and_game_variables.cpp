@@ -5,14 +5,6 @@
 
 namespace {
 
-VEXOVar& GetNamed(VEXOMachine& machine, GameVariables& variables, const char* error) {
-    const std::string name = machine.FetchString();
-    if (name.empty()) throw VEXOMachineRunError(error);
-    VEXOVar& variable = variables[name];
-    machine.MarkNamedVariable();
-    return variable;
-}
-
 // The name after another one; the first after an empty one, and an empty one after the last.
 void FindNextName(const GameVariables& variables, const std::string& previous,
                   std::string& result) {
@@ -80,15 +72,21 @@ HELP(GeneralHandlers, Variable_GAME) =
     "Capitals count in its name, which may not be empty.  Those that begin with \"engine_\" steer "
     "the engine: see @#Game Variables@.  @#DELG@ deletes one, @#GAMN@ lists them.";
 VEXOVar& GeneralHandlers::Variable_GAME(VEXOMachine& machine) {
-    return GetNamed(machine, World::Current()->GetGameVariables(),
-                    "Empty string GAME variables not allowed");
+    const std::string name = machine.FetchString();
+    VEXOVar& variable = World::Current()->GetGameVar(name);
+    machine.MarkNamedVariable();
+    return variable;
 }
 
 HELP(GeneralHandlers, Variable_ZIDA) =
     "An engine variable: like @#GAME@, but it keeps its value when another world is loaded, and is "
     "lost when the game ends.  @#DELE@ deletes one, @#EAMN@ lists them.";
 VEXOVar& GeneralHandlers::Variable_ZIDA(VEXOMachine& machine) {
-    return GetNamed(machine, engineVariables, "Empty string ZIDA variables not allowed");
+    const std::string name = machine.FetchString();
+    if (name.empty()) throw VEXOMachineRunError("Empty string ZIDA variables not allowed");
+    VEXOVar& variable = engineVariables[name];
+    machine.MarkNamedVariable();
+    return variable;
 }
 
 HELP(GeneralHandlers, Command_DELG) =

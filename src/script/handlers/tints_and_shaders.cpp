@@ -76,7 +76,7 @@ void CheckShader(const std::string& name, bool forWholeScreen) {
 }
 
 MetaRoom& RequireMetaRoom(std::int32_t id) {
-    MetaRoom* room = World::Current()->GetMap().GetMetaRoom(id);
+    MetaRoom* room = Map::Current()->GetMetaRoom(id);
     if (!room) VEXOMachine::ThrowRunError(RunError::NoMetaRoom);
     return *room;
 }

@@ -11,6 +11,7 @@
 #include "foundation/strings.h"
 #include "platform/paths.h"
 #include "script/handlers/handlers.h"
+#include "script/scriptorium.h"
 #include "script/vexo_machine.h"
 #include "script/vxs_installer.h"
 #include "world/world.h"
@@ -36,7 +37,7 @@ std::string FindPasswordOfNewWorld(const std::string& script) {
     World& world = *World::Current();
     const VEXOVar before = world.GetGameVar("engine_password");
     world.GetGameVar("engine_password") = VEXOVar();
-    VxsInstaller(world.GetScriptorium()).OpenFile(script, {});
+    VxsInstaller(*Scriptorium::Current()).OpenFile(script, {});
     VEXOVar& password = world.GetGameVar("engine_password");
     const std::string found =
         password.GetKind() == VEXOVar::Kind::String ? password.GetString() : "";

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/record.h"
@@ -106,6 +107,12 @@ void MusicManager::StopTracks() {
     for (MusicTrack** const track : {&currentTrack, &previousTrack}) {
         if (*track) std::exchange(*track, nullptr)->Stop();
     }
+}
+
+std::int32_t MusicManager::GetMoodTracking() {
+    std::int32_t tracking = 7;
+    Configurator::User().GetInteger("MusicMoodTracking", tracking);
+    return tracking;
 }
 
 void MusicManager::Reset() {

@@ -32,6 +32,9 @@ public:
     void RequestTrackQuick(const std::string& track) { request = {track, true}; }
     const std::string& GetCurrentTrackName() const;  // empty when there is none
 
+    // What the music follows in a world that doesn't choose: see engine_music_mood.
+    static std::int32_t GetMoodTracking();
+
     float volume = 1;
     // From 0 to 1. The music gets there in a second or less.
     float moodTarget = 0;
