@@ -79,9 +79,9 @@ void Vehicle::MoveTo(Vector2 corner) {
     CompoundAgent::MoveTo(corner);
     if (way == Vector2{}) return;
     ForPassengers([way](Agent& passenger) {
-        const bool stands = passenger.atRest;
+        const bool stands = passenger.IsAtRest();
         passenger.MoveBy(way);
-        passenger.atRest = stands;
+        if (stands) passenger.ComeToRest();
     });
 }
 

@@ -130,7 +130,7 @@ TEST_F(KeptLives, SmellsAreThereBeforeAnybodyMoves) {
     constexpr int ca = 5;
     CheckScripts({{ball + "rate 0 5 1.0 1.0 0.95 emit 5 0.5", ""}});
     Tick(2);
-    const Map& map = World::Current()->GetMap();
+    const Map& map = *Map::Current();
     const float before = map.GetRoomCASlot(0, ca).value;
     EXPECT_GT(before, 0);
     SaveAndLoad();
