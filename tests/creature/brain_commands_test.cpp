@@ -111,10 +111,7 @@ TEST_F(BrainCommandsTest, KeepWhatWasLearntInAFile) {
     // A file that isn't whole or isn't there changes nothing, and the player is told.
     std::filesystem::resize_file("_a b", 4 + 44 * dendrites + 9 + chemistry / 2);
     for (const std::string file : {"_a b", "none"}) {
-        const RequestAnswer answer =
-            RunRequest("execute\ntarg agnt " + std::to_string(creature.GetUniqueId()) +
-                       " setv va00 chem 9 plmu 0 \"" + file + "\" doif va00 eq chem 9 outv 1 endi");
-        EXPECT_EQ(answer.text.substr(0, 2), "1\n");
-        EXPECT_EQ(answer.code, 1);
+        Check(
+            {{"chem 9 -0.25 plmu 0 \"" + file + "\" outv chem 9 chem 9 0.25", "0.250000", failed}});
     }
 }
