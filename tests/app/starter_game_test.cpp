@@ -102,7 +102,7 @@ TEST(StarterGame, TheLiftGoesOnAfterALoad) {
     game.Ask(
         "new: simp 2 99 1 \"ball\" 1 0 500 attr 195 mvto 2332 890 "
         "enum 3 3 1 doif ov00 eq 0 mesg writ targ 0 endi next");
-    game.WaitUntil("post gt 1200 wpau 1", lift);
+    game.WaitUntil("post gt 1200 paus 1", lift);
     EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
     game.Ask("save quit");
     EXPECT_EQ(0, game.End(0)) << game.GetOutput();
@@ -110,7 +110,7 @@ TEST(StarterGame, TheLiftGoesOnAfterALoad) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
-    game.Ask("wpau 0");
+    game.Ask(lift + "paus 0");
     game.WaitUntil("movs eq 0", ball);
     EXPECT_EQ("1613.000000\n", game.Ask(lift + "outv post"));
     EXPECT_LT(1650, std::stof(game.Ask(ball + "outv posb")));
