@@ -155,10 +155,10 @@ public:
     virtual void ApplyTint();
     // An empty name is no shader.
     void SetShader(const std::string& name, const ShaderParams* params);
-    const std::string& GetShaderName() const { return shaderName; }
+    const std::string& GetShaderName() const { return sprite.GetShader().name; }
     // How far the shader draws outside the image; -1 leaves it to the shader.
     void SetShaderExtent(const ShaderMargins& extent);
-    const ShaderMargins& GetShaderExtent() const { return shaderExtent; }
+    const ShaderMargins& GetShaderExtent() const { return sprite.GetShader().requestedMargins; }
     virtual void ApplyShader();
 
     // ---- Drawing effects ------------------------------------------------------------------------
@@ -263,11 +263,6 @@ private:
     std::vector<std::unique_ptr<Line>> lines;
 
     bool scaleOn = false;  // also while the scale itself is no good
-    bool transparencyOn = false;
-    std::int32_t transparency = 0;
     bool tinted = false;
     std::array<std::int16_t, 5> tint{-1, -1, -1, -1, -1};
-    std::string shaderName;
-    std::unique_ptr<ShaderParams> shaderParams;
-    ShaderMargins shaderExtent{-1, -1, -1, -1};
 };

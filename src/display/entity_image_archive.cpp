@@ -67,13 +67,12 @@ void EntityImage::Describe(Record& r) {
     r.Int(inMainCamera);
     // Worlds of up to version 24 hold no transparency, and of up to 33 none that means anything.
     if (version > 24 || IsVillage()) {
-        r.Int(transparencyOn);
-        r.Int(transparency);
+        r.Int(sprite.useTransparency);
+        r.Int(sprite.transparency);
     }
     if constexpr (Record::Reading()) {
         RepairNumbers();
-        const bool meant = version > 33 || IsVillage();
-        SetTransparency(meant ? transparency : 0, meant && transparencyOn);
+        if (version <= 33 && !IsVillage()) SetTransparency(0, false);
     }
     if (version >= 49) {
         r.Int(tinted);
@@ -275,8 +274,10 @@ void EntityImage::DescribeOldEffects(Record& r) {
 
 template <class Record>
 void EntityImage::DescribeShader(Record& r) {
-    r.Text(shaderName);
-    ShaderParams params = shaderParams ? *shaderParams : ShaderParams{};
+    std::string name = GetShaderName();
+    ShaderParams params = sprite.GetShader().params.value_or(ShaderParams{});
+    ShaderMargins extent = GetShaderExtent();
+    r.Text(name);
     const auto numbers = [&](std::size_t first, std::size_t end) {
         for (std::size_t i = first; i < end; ++i)
             r.Float(params[i]);
@@ -284,16 +285,16 @@ void EntityImage::DescribeShader(Record& r) {
     numbers(0, 8);
     if (r.Version() >= 52) numbers(8, 16);
     if (r.Version() >= 53) {
-        r.Int(shaderExtent.left);
-        r.Int(shaderExtent.top);
-        r.Int(shaderExtent.right);
-        r.Int(shaderExtent.bottom);
+        r.Int(extent.left);
+        r.Int(extent.top);
+        r.Int(extent.right);
+        r.Int(extent.bottom);
     }
     if (r.Version() >= 55) numbers(16, params.size());
     if constexpr (Record::Reading()) {
         const bool any = std::any_of(params.begin(), params.end(), [](float p) { return p != 0; });
-        shaderParams = any ? std::make_unique<ShaderParams>(params) : nullptr;
-        ApplyShader();
+        SetShaderExtent(extent);
+        SetShader(name, any ? &params : nullptr);
     }
 }
 
@@ -329,8 +330,7 @@ std::unique_ptr<PersistentObject> EntityImage::GetSaveSubstitute(VivarionsArchiv
         clone->width = width;
         clone->height = height;
         clone->inMainCamera = inMainCamera;
-        clone->transparencyOn = transparencyOn;
-        clone->transparency = transparency;
+        clone->SetTransparency(sprite.transparency, sprite.useTransparency);
         return clone;
     } catch (const BasicException&) {
         // The picture itself is then written, without its tint.

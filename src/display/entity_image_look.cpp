@@ -37,33 +37,32 @@ void EntityImage::ApplyTint() {
 // ---- Shader -------------------------------------------------------------------------------------
 
 void EntityImage::SetShader(const std::string& name, const ShaderParams* params) {
-    shaderName = name;
-    shaderParams = params ? std::make_unique<ShaderParams>(*params) : nullptr;
+    Sprite::Shader& shader = sprite.EditShader();
+    shader.name = name;
+    shader.params.reset();
+    if (params && !name.empty()) shader.params = *params;
     ApplyShader();
 }
 
 void EntityImage::SetShaderExtent(const ShaderMargins& extent) {
-    shaderExtent = extent;
+    const auto limit = [](int margin) { return std::clamp(margin, -1, MostShaderMargin); };
+    sprite.EditShader().requestedMargins = {limit(extent.left), limit(extent.top),
+                                            limit(extent.right), limit(extent.bottom)};
     ApplyShader();
 }
 
 void EntityImage::ApplyShader() {
     Sprite::Shader& shader = sprite.EditShader();
-    shader = {};
-    const auto limit = [](int margin) { return std::clamp(margin, -1, MostShaderMargin); };
-    shader.requestedMargins = {limit(shaderExtent.left), limit(shaderExtent.top),
-                               limit(shaderExtent.right), limit(shaderExtent.bottom)};
-    if (shaderName.empty()) return;
-    shader.name = shaderName;
-    if (shaderParams) shader.params = *shaderParams;
+    shader.margins = {};
+    if (shader.name.empty()) return;
     const ShaderPack* pack =
-        ShaderPack::UserShadersEnabled() ? ShaderPack::Load(shaderName) : nullptr;
+        ShaderPack::UserShadersEnabled() ? ShaderPack::Load(shader.name) : nullptr;
     const ShaderMargins bleed = pack ? pack->bleed : ShaderMargins{};
     const auto choose = [](int wanted, int usual) { return wanted >= 0 ? wanted : usual; };
     const ShaderMargins& wanted = shader.requestedMargins;
     shader.margins = {choose(wanted.left, bleed.left), choose(wanted.top, bleed.top),
                       choose(wanted.right, bleed.right), choose(wanted.bottom, bleed.bottom)};
-    if (DisplayEngine* engine = DisplayEngine::Current()) engine->PreloadShaderPack(shaderName);
+    if (DisplayEngine* engine = DisplayEngine::Current()) engine->PreloadShaderPack(shader.name);
 }
 
 // ---- Drawing effects ----------------------------------------------------------------------------
@@ -145,15 +144,15 @@ void EntityImage::SetFlipped(bool on) {
 }
 
 void EntityImage::SetTransparency(std::int32_t value, bool on) {
-    sprite.useTransparency = transparencyOn = on;
-    sprite.transparency = transparency = value;
+    sprite.useTransparency = on;
+    sprite.transparency = value;
 }
 
 void EntityImage::TakeEffectsOf(const EntityImage& other) {
     const Sprite& theirs = other.GetSprite();
     sprite.EditOptions() = theirs.Options();
     scaleOn = other.scaleOn;
-    SetTransparency(other.transparency, other.transparencyOn);
+    SetTransparency(theirs.transparency, theirs.useTransparency);
     SetMirrored(theirs.mirrorAll);
     SetFlipped(theirs.flipAll);
     PlaceSprite();
@@ -163,8 +162,8 @@ bool EntityImage::UsesExtendedFeatures() const {
     const bool furtherOverlays =
         !overlayGalleryFiles.empty() &&
         (overlayGalleryFiles.size() > 1 || overlayGalleryFiles.begin()->first != 0);
-    return furtherOverlays || shaderExtent != ShaderMargins{-1, -1, -1, -1} || tinted ||
-           !shaderName.empty() || scaleOn || sprite.Options().HasEffects() ||
+    return furtherOverlays || GetShaderExtent() != ShaderMargins{-1, -1, -1, -1} || tinted ||
+           !GetShaderName().empty() || scaleOn || sprite.Options().HasEffects() ||
            sprite.Options().KeepPivotInPlace;
 }
 

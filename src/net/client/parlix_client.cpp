@@ -122,7 +122,10 @@ const std::string* CParlixClient::FindNickname(UserId user) const {
 
 const std::string* CParlixClient::ReadNickname(UserId user, std::string_view reply) {
     const auto record = ReadUserRecord(reply.substr(std::min(reply.size(), sizeof(PacketHeader))));
-    return record ? &(nicknames[user] = record->nickname) : nullptr;
+    if (!record) return nullptr;
+    std::string& nickname = nicknames[user];
+    nickname = record->nickname;
+    return &nickname;
 }
 
 std::map<UserId, bool> CParlixClient::TakePresenceEvents() {
