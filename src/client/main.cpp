@@ -95,6 +95,7 @@ void Print(std::string text, std::FILE* stream) {
     if (!text.empty() && text.back() != '\n') text += '\n';
     if (IsTerminal(stream) && !IsTerminalInLatin1()) text = ToUtf8(text);
     std::fwrite(text.data(), 1, text.size(), stream);
+    if (std::fflush(stream) != 0) throw Failure{"The answer can't be written."};
 }
 
 }  // namespace
