@@ -123,9 +123,8 @@ const std::string* CParlixClient::FindNickname(UserId user) const {
 const std::string* CParlixClient::ReadNickname(UserId user, std::string_view reply) {
     const auto record = ReadUserRecord(reply.substr(std::min(reply.size(), sizeof(PacketHeader))));
     if (!record) return nullptr;
-    std::string& nickname = nicknames[user];
-    nickname = record->nickname;
-    return &nickname;
+    nicknames[user] = record->nickname;
+    return FindNickname(user);
 }
 
 std::map<UserId, bool> CParlixClient::TakePresenceEvents() {
