@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "creature/body/body_part_files.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
@@ -16,6 +17,7 @@ class FreshStart : public testing::EmptyTestEventListener {
         appState = {};
         engineVariables.clear();
         RandomGenerator::Seed(0);
+        BodyPartFiles::ClearCaches();
         // The fast packer doesn't always make the same bytes of the same content, and many tests
         // compare what was saved. Worlds that are loaded still choose their own.
         VivarionsArchive::SetCompressionLevel(7);

@@ -44,10 +44,11 @@ public:
     }
     // Mirls have a will of their own: a player tries again.
     template <class Action>
-    static bool Persuade(Action action, const std::string& condition) {
+    static bool Persuade(Action action, const std::string& condition,
+                         const std::string& target = "rtar 4 1 0 ") {
         for (int i = 0; i < 20; ++i) {
             action();
-            if (WaitUntil(condition, 3 * second)) return true;
+            if (WaitUntil(condition, 3 * second, target)) return true;
         }
         return false;
     }
@@ -127,8 +128,7 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         EXPECT_TRUE(player.WaitUntil("ptxt eq \"molly\"", 5 * second, bubble));
 
         // Now the keyboard is for talking again.
-        player.Write("come");
-        EXPECT_TRUE(player.WaitUntil("ptxt eq \"coco\"", 5 * second, bubble));
+        EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"", bubble));
         const auto call = [&] {
             player.Point(player.Find("rtar 4 1 0", 3, .5f));
             player.Write("molly come");
@@ -151,9 +151,8 @@ TEST(Player, IsHeardAgainAfterWritingOnTheBoard) {
         player.Write("Hello");
         player.PointAtMirl(.5f);
         player.Click(Queue::left);
-        player.Write("come");
-        EXPECT_TRUE(player.WaitUntil("ptxt eq \"coco\"", 5 * second,
-                                     "rtar 2 1 13 doif targ eq null stop endi part 1 "));
+        EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"",
+                                    "rtar 2 1 13 doif targ eq null stop endi part 1 "));
         EXPECT_EQ(0u, player.Ask("rtar 2 60 1 part 1 outs ptxt").find("Hello"));
         EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
     });
