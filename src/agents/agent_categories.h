@@ -30,6 +30,7 @@ struct AgentCategories {
     std::vector<Category> categories;
 };
 
-// What creatures take an agent for, or -1.
+// What creatures take an agent for: the category that it was given, or else that of its class. -1
+// for none. Those that scripts give may lie outside the table.
 std::int32_t GetCategoryIdOfAgent(Agent& agent);
 std::int32_t GetCategoryIdOfAgent(const AgentHandle& agent);

@@ -7,7 +7,6 @@
 #include "agents/agent.h"
 #include "agents/agent_spatial_index.h"
 #include "agents/script_event.h"
-#include "agents/unseen_errors.h"
 #include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"

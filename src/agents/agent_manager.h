@@ -154,6 +154,9 @@ public:
     void GenomeChanged(Agent& agent, const std::string& before, const std::string& after);
     // CACL: the category of agents that a property of rooms smells of, or -1.
     std::array<std::int32_t, 256> caCategories;
+    // How often each error of a script has come while nobody could answer, by the script, the place
+    // and the text.
+    std::map<std::string, std::uint32_t> unseenErrors;
 
     // ---- Saving ---------------------------------------------------------------------------------
 

@@ -3,9 +3,9 @@
 #include <sstream>
 
 #include "agents/agent.h"
+#include "agents/agent_manager.h"
 #include "agents/machine_pool.h"
 #include "agents/script_event.h"
-#include "agents/unseen_errors.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "foundation/catalogue.h"
@@ -208,8 +208,6 @@ std::string Agent::DescribeRunError(const std::exception& error) const {
     return report.str();
 }
 
-std::map<std::string, std::uint32_t> unseenErrors;
-
 // Without a screen nobody stops a script that fails with every tick. The log has its error once,
 // and then how often it came, whenever that is ten times as much.
 static bool IsOldError(const VEXOMachine& machine, const std::exception& error) {
@@ -217,7 +215,7 @@ static bool IsOldError(const VEXOMachine& machine, const std::exception& error) 
     std::ostringstream name;
     machine.GetScript()->classifier.WriteText(name, true);
     name << " at " << machine.GetInstructionStart() << ": " << error.what();
-    const std::uint32_t count = ++unseenErrors[name.str()];
+    const std::uint32_t count = ++AgentManager::Instance().unseenErrors[name.str()];
     std::uint64_t mark = 10;
     while (mark < count)
         mark *= 10;

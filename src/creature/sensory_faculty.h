@@ -54,8 +54,6 @@ public:
 
     // ---- Categories of agents -------------------------------------------------------------------
 
-    // As what creatures take an agent: the one that it was given, or else that of its class. -1
-    // for none. Those that scripts give may lie outside the table of categories.
     // The smell by which creatures find agents of a category that they can't see; -1 for none.
     static std::int32_t FindSmellOfCategory(std::int32_t category);
     // After the table has changed: old categories keep what they had.

@@ -123,8 +123,8 @@ void SensoryFaculty::JudgeByKinship(std::int32_t place, const AgentHandle& met) 
 
 // The brain is to find out what comes of being good or bad to that category.
 void SensoryFaculty::ExpectGoodAndBad(std::int32_t category) {
-    const AgentCategories& tables = AgentCategories::Instance();
-    if (!tables.HasCategory(category)) return;
+    const AgentCategories& known = AgentCategories::Instance();
+    if (!known.HasCategory(category)) return;
     const Catalogue& catalogue = Catalogue::Instance();
     for (const char* tag : {"Bad Action Script", "Good Action Script"}) {
         const std::int32_t count = catalogue.GetCount(tag);
@@ -132,7 +132,7 @@ void SensoryFaculty::ExpectGoodAndBad(std::int32_t category) {
             const std::int32_t decision = ActionScriptToNeuron(ToInt32(catalogue.Get(tag, i)));
             if (decision < 0) continue;
             SetState(creature->GetBrain(), "comb",
-                     category + decision * static_cast<std::int32_t>(tables.categories.size()),
+                     category + decision * static_cast<std::int32_t>(known.categories.size()),
                      isNew, 1);
         }
     }

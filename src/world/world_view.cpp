@@ -83,11 +83,11 @@ int World::GetNudgeBorder(char side) {
 }
 
 Vector2 World::GetCentre(const AgentHandle& agent) {
-    return AgentHandle(agent).GetAgentReference().GetCentre();
+    return agent.GetAgentReference().GetCentre();
 }
 
 const EntityImage* World::GetMainImage(const AgentHandle& agent) {
-    return AgentHandle(agent).GetAgentReference().GetMainImage();
+    return agent.GetAgentReference().GetMainImage();
 }
 
 void World::PlaceFloatingAgents() {

@@ -4,7 +4,6 @@
 #include "world/world.h"
 
 TEST(GameVariables, AreMadeListedAndDeletedByName) {
-    engineVariables.clear();  // those of other tests
     World world;
     CheckScripts({
         {"outs gamn \"\" outv game \"x\" setv game \"X\" 2 outs gamn \"\" outs gamn \"X\" outs "
