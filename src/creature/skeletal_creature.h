@@ -241,7 +241,7 @@ private:
                       std::int32_t metaRoom) const;
     void TakeStride(const Stride& stride, std::int32_t metaRoom);
     void FinishStride(const Stride& stride, bool rightward);
-    void FollowFloor(std::int32_t metaRoom);
+    void FollowFloor(std::int32_t metaRoom, bool turned);
     void StayInCabin(const Box& cabin);
     void BumpIntoWall(std::int32_t side);
     void EmergencyEscape();

@@ -172,13 +172,21 @@ void SkeletalCreature::BumpIntoWall(std::int32_t side) {
 // After a change of pose: the free foot may have come down, or the body against a wall. The
 // metaroom is the one from before, since the new pose may lie wholly beyond its seam. Scripts that
 // hear of it may end the creature.
-void SkeletalCreature::FollowFloor(std::int32_t metaRoom) {
+void SkeletalCreature::FollowFloor(std::int32_t metaRoom, bool turned) {
     const bool rightward = upFootPosition.x > previousUpFootPosition.x;
     const Box swept{rightward ? previousUpFootPosition.x : boundingBox.left,
                     std::min(previousTop, boundingBox.top),
                     rightward ? boundingBox.right : previousUpFootPosition.x,
                     std::max(previousUpFootPosition.y, upFootPosition.y)};
     const Stride stride = FindStride(downFootPosition, upFootPosition, swept, rightward, metaRoom);
+    if (turned && stride.changesFeet) {
+        // On a slope, the free foot may turn into the ground. That is no step, or the creature
+        // would hop uphill with every turn: the foot comes to stand where the other one stood.
+        standsOnRight = !standsOnRight;
+        PlaceBody();
+        FollowFloor(metaRoom, false);
+        return;
+    }
     // The chemistry feels how the floor rises in the direction of the creature.
     const float rise = direction == Facing::east ? -stride.slope : stride.slope;
     upslope = std::max(rise, 0.0f);

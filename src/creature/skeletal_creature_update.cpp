@@ -255,6 +255,7 @@ void SkeletalCreature::ApplyPoseString(const PoseString& pose) {
         if (pose[i] != keep) currentPose[i] = pose[i];
     }
     const std::int32_t metaRoom = GetMetaRoomID();
+    const bool turned = drawn.direction != direction;
     PlaceBody();
     ApplyDrawOrder();
     // While a world is read, neither its map nor whoever carries the creature may be there yet.
@@ -262,7 +263,7 @@ void SkeletalCreature::ApplyPoseString(const PoseString& pose) {
     if (movementState == Movement::inVehicle) {
         if (carrier.IsValid()) StayInCabin(GetCabinAround().box);
     } else if (movementState == Movement::autonomous && atRest) {
-        FollowFloor(metaRoom);
+        FollowFloor(metaRoom, turned);
     }
 }
 

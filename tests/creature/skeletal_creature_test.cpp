@@ -180,11 +180,33 @@ TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
             ASSERT_LT(std::abs(step), 40) << tick << " at " << now.x;
             walked += step;
             foot = now;
-            const Room* room = map.GetRoom(map.GetRoomIDForPoint(now));
+            const Room* room = map.GetRoom(map.GetRoomIDForPointInMetaRoom(place, now));
             ASSERT_TRUE(room) << tick << " at " << now.x << ", " << now.y;
             ASSERT_NEAR(now.y, room->FloorAt(now.x), 1.0f) << tick << " at " << now.x;
         }
         EXPECT_GT(std::abs(walked), 10000);
+    }
+}
+
+// Its feet change sides then, and the ground is nearer to the one uphill.
+TEST_F(SkeletalCreatureTest, TurnsOnTheSpotOnASlope) {
+    constexpr std::int32_t cheer = 33;  // whichever way it faces
+    Map& map = *Map::Current();
+    map.Reset();
+    map.SetSize(4000, 4000, 100);
+    const int place = map.AddMetaRoom(0, 0, 1000, 1000, "");
+    map.AddRoom(place, 0, 500, 0, 0, 600, 700);
+    map.AddRoom(place, 500, 1000, 0, 0, 700, 600);
+    for (const float x : {250.0f, 750.0f}) {
+        SkeletalCreature& creature = Add({x, 550});
+        creature.SetPose(cheer, 0);
+        Tick(40);
+        const Vector2 foot = creature.GetDownFootPosition();
+        for (std::int32_t turn = 0; turn < 12; ++turn) {
+            creature.SetDirection(turn % 4);
+            Tick(4);
+            EXPECT_EQ(creature.GetDownFootPosition(), foot) << turn;
+        }
     }
 }
 
