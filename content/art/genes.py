@@ -76,7 +76,7 @@ class Genome:
         self.counts = collections.Counter()
         self.lobes = {}  # the number and the size of each
 
-    def add(self, kind, data, stage=0, flags=MUTABLE):
+    def add(self, kind, data, stage=0, flags=0):
         """Crossing finds the same gene in the other parent by its kind and its number among them. So new genes of a
         kind belong behind the old ones."""
         header = bytes([*KINDS[kind], self.counts[kind], 0, stage, flags, 0, 0])
@@ -96,7 +96,7 @@ class Genome:
         self.lobes[name] = number, size
         place = word(10) + word(10 + 20 * number)
         self.add("lobe", name.encode() + word(time) + place + bytes([size, 1, 90, 160, 220, 0, number, *[0] * 8])
-                 + rule("") + rule(update), flags=0)
+                 + rule("") + rule(update))
 
     def tract(self, source, destination, time, update, all_to_all=False, only=None):
         """It links each cell of the source, or only one, with the same cell of the destination or with all."""
@@ -105,9 +105,9 @@ class Genome:
         ends = (0, last) if all_to_all or only is None else cells
         data = word(time) + source.encode() + word(cells[0]) + word(cells[1]) + word(1)
         data += destination.encode() + word(ends[0]) + word(ends[1]) + word(last + 1 if all_to_all else 1)
-        self.add("tract", data + bytes(10) + rule("") + rule(update), flags=0)
+        self.add("tract", data + bytes(10) + rule("") + rule(update))
 
     def instinct(self, situation, action, drive, relief):
         """The situation names cells of lobes."""
         cells = [byte for name, cell in situation for byte in (self.lobes[name][0] + 1, cell)]
-        self.add("instinct", cells + [0] * (6 - len(cells)) + [action, drive, change(-relief)])
+        self.add("instinct", cells + [0] * (6 - len(cells)) + [action, drive, change(-relief)], flags=MUTABLE)
