@@ -127,7 +127,9 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         EXPECT_EQ("Molly", player.Ask("rtar 4 1 0 outs hist name gtos 0"));
         EXPECT_TRUE(player.WaitUntil("ptxt eq \"molly\"", 5 * second, bubble));
 
-        // Now the keyboard is for talking again.
+        // Now the keyboard is for talking again, also when somebody clicks where the strip was.
+        player.Point(player.Find("rtar 2 1 14", .5f, .5f));
+        player.Click(Queue::left);
         EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"", bubble));
         const auto call = [&] {
             player.Point(player.Find("rtar 4 1 0", 3, .5f));
