@@ -130,6 +130,7 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         // Now the keyboard is for talking again, also when somebody clicks where the strip was.
         player.Point(player.Find("rtar 2 1 14", .5f, .5f));
         player.Click(Queue::left);
+        EXPECT_EQ("0", player.Ask("rtar 2 1 14 outv ov02"));
         EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"", bubble));
         const auto call = [&] {
             player.Point(player.Find("rtar 4 1 0", 3, .5f));
