@@ -146,6 +146,24 @@ TEST(Player, NamesAMirlAndTalksToIt) {
     });
 }
 
+// A tap may be over before the tick. A window that closes looks the same, but nobody presses a key.
+TEST(Player, ClosesTheBoardWithEscapeAndThenTheGame) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.Ask("enum 2 1 10 mesg writ targ 1001 next");
+        Player::Wait(2);
+        for (const bool isShown : {true, false}) {
+            EXPECT_EQ(player.Ask("rtar 2 1 10 outv show"), isShown ? "1" : "0");
+            EXPECT_FALSE(appState.quit);
+            Queue::Event escape{Queue::keyDown, 27};
+            escape.isPressed = true;
+            inputEventQueue.Add(escape);
+            Player::Wait(3);
+        }
+        EXPECT_TRUE(appState.quit);
+    });
+}
+
 TEST(Player, IsHeardAgainAfterWritingOnTheBoard) {
     InProcessOfItsOwn([] {
         Player player;
