@@ -124,6 +124,7 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     record.isPunctuation = event.key > SDLK_SPACE && event.key < SDLK_0;
     record.withCtrl = hasCtrl;
     record.withShift = hasShift;
+    record.isPressed = true;
     inputEventQueue.Add(record);
     if (!hasCtrl &&
         (key == Key::backspace || key == Key::tab || key == Key::enter || key == Key::escape))

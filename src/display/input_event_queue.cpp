@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "display/display_engine.h"
@@ -12,6 +13,11 @@ void InputEventQueue::Add(const Event& event) {
     events.push_back(event);
     pendingKinds |= event.kind;
     if (event.kind == character) lastCharacter = event.x;
+}
+
+bool InputEventQueue::WasPressed(std::int32_t key) const {
+    return std::ranges::any_of(
+        events, [key](const Event& event) { return event.isPressed && event.x == key; });
 }
 
 void InputEventQueue::EndTick() {

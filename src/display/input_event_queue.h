@@ -33,11 +33,14 @@ public:
         // What was held with a key. By the time of the tick it may have been let go.
         bool withCtrl = false;
         bool withShift = false;
+        bool isPressed = false;  // on the keyboard; a window that closes sends Escape by itself
     };
 
     void Add(const Event& event);
     const std::vector<Event>& GetEvents() const { return events; }
     std::int32_t GetPendingKinds() const { return pendingKinds; }
+    // Whether the player has pressed a key since the last tick, if only for a moment.
+    bool WasPressed(std::int32_t key) const;
     // Ends a tick: forgets the events and remembers where the mouse was.
     void EndTick();
 

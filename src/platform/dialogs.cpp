@@ -21,23 +21,29 @@ std::string_view Environment(const char* name) {
     return value ? value : "";
 }
 
-// Message boxes don't scroll, and one that is taller than the screen hides its buttons.
-std::string Shortened(const std::string& text) {
-    constexpr int lineLimit = 40;
-    constexpr std::size_t lengthLimit = 4000;
-    std::size_t end = 0;
-    for (int line = 0; line < lineLimit && end < text.size(); ++line) {
-        const std::size_t lineBreak = text.find('\n', end);
-        if (lineBreak == std::string::npos)
-            end = text.size();
-        else
-            end = lineBreak + 1;
-    }
-    end = std::min(end, lengthLimit);
-    return end >= text.size() ? text : text.substr(0, end) + "\n...";
-}
-
 }  // namespace
+
+std::string FitIntoDialog(const std::string& text) {
+    constexpr std::size_t mostLines = 40;
+    constexpr std::size_t longest = 100;
+    std::string fitted;
+    std::size_t begin = 0;
+    for (std::size_t line = 0; begin < text.size(); ++line) {
+        if (line > 0) fitted += '\n';
+        if (line == mostLines) return fitted + "...";
+        std::size_t end = std::min(text.find('\n', begin), text.size());
+        std::size_t next = end + 1;
+        if (end - begin > longest) {
+            const std::size_t space = text.find_last_of(' ', begin + longest);
+            const bool hasWords = space != std::string::npos && space > begin;
+            end = hasWords ? space : begin + longest;
+            next = text.find_first_not_of(' ', end);
+        }
+        fitted.append(text, begin, end - begin);
+        begin = next;
+    }
+    return fitted;
+}
 
 bool CanShowDialogs() {
     if (Environment("K7Q_DIALOGS") == "0" || IsEndRequested()) return false;
@@ -67,7 +73,7 @@ int ShowDialog(const Dialog& dialog) {
             {isDefault ? SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT : 0u, id, text.c_str()});
     }
     const std::string title = ToUtf8(dialog.title);
-    const std::string text = ToUtf8(Shortened(dialog.text));
+    const std::string text = ToUtf8(FitIntoDialog(dialog.text));
     SDL_MessageBoxData box{};
     box.flags = SDL_MESSAGEBOX_ERROR | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT;
     box.title = title.c_str();

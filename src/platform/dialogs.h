@@ -17,6 +17,10 @@ struct Dialog {
 // can answer, the text goes to standard error. Main thread only.
 int ShowDialog(const Dialog& dialog);
 
+// The text as a dialog shows it, which neither breaks long lines nor scrolls: one that is larger
+// than the screen hides its buttons.
+std::string FitIntoDialog(const std::string& text);
+
 bool CanShowDialogs();
 
 // Called around every dialog that is shown: a full-screen window has to make room for it.

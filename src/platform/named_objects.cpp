@@ -28,8 +28,8 @@ bool IsOwn(int descriptor, struct stat& status) {
 
 }  // namespace
 
-// Makes the file or takes over a left-over one. Other programs lock it for a moment, to see whether
-// it is one.
+// Makes the file anew: who still has the one of a program that was killed must see that it has
+// ended. Other programs lock a left-over file for a moment, to see whether it is one.
 bool SharedMemory::Own() {
     for (int tries = 0; tries < 50; ++tries) {
         descriptor = shm_open(name.c_str(), O_RDWR | O_CREAT, 0600);
@@ -37,7 +37,10 @@ bool SharedMemory::Own() {
         if (descriptor < 0 || !IsOwn(descriptor, status)) return false;
         owned = flock(descriptor, LOCK_EX | LOCK_NB) == 0;
         // Its last owner may have removed it since it was opened.
-        if (owned && fstat(descriptor, &status) == 0 && status.st_nlink > 0) return true;
+        if (owned && fstat(descriptor, &status) == 0 && status.st_nlink > 0) {
+            if (status.st_size == 0) return true;
+            shm_unlink(name.c_str());
+        }
         owned = false;
         close(descriptor);
         descriptor = -1;
@@ -53,10 +56,7 @@ bool SharedMemory::Create(const std::string& newName, std::size_t newSize) {
     if (Own()) {
         if (size == 0) return true;
         // The room is set aside now: a full memory would otherwise kill the program that writes.
-        if (ftruncate(descriptor, 0) == 0 && posix_fallocate(descriptor, 0, off_t(size)) == 0 &&
-            Map()) {
-            return true;
-        }
+        if (posix_fallocate(descriptor, 0, off_t(size)) == 0 && Map()) return true;
     }
     Close();
     return false;

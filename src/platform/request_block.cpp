@@ -1,7 +1,5 @@
 #include "platform/request_block.h"
 
-#include <signal.h>
-
 #include <chrono>
 #include <cstring>
 #include <thread>
@@ -27,15 +25,12 @@ bool RequestBlock::Create(const std::string& game) {
 }
 
 bool RequestBlock::Open(const std::string& game) {
-    // A game that is starting has the memory for a moment before the signals. Until then the memory
-    // may be as one left it that was killed.
+    // A game that is starting has the memory for a moment before the signals.
     const auto isReady = [this] {
-        const Header& header = GetHeader();
-        return std::memcmp(header.magic, magic, sizeof magic) == 0 &&
-               kill(pid_t(header.process), 0) == 0;
+        return std::memcmp(GetHeader().magic, magic, sizeof magic) == 0;
     };
     const bool found = memory.Open(game + "_mem", size);
-    for (int tries = 0; found && tries < 100 && !isReady(); ++tries)
+    for (int tries = 0; found && tries < 1000 && !isReady() && memory.OwnerLives(); ++tries)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     if (found && isReady() && mutex.Open(game + "_mutex") && request.Open(game + "_request") &&
         result.Open(game + "_result")) {

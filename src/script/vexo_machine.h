@@ -105,6 +105,7 @@ public:
     std::int32_t PopInteger();
     void PushString(std::string text) { strings.push_back(std::move(text)); }
     std::string PopString();
+    bool HasPushedString() const { return !strings.empty(); }
     void PushAgent(const AgentHandle& agent) { agents.push_back(agent); }
     AgentHandle PopAgent();
     // Opens a loop over agents, the last one first: goes to its NEXT, whose position is the jump

@@ -127,17 +127,14 @@ TEST(Journeys, NobodyIsLostOrTwiceWhoeverIsKilled) {
         }
     }
 
-    bool settled = false;
-    for (int tries = 0; tries < 300 && !settled; ++tries) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    const auto isSettled = [&] {
         for (Home* home : {&ann, &ben})
             home->Ask("setv game \"rest\" 1");
         // In the direction of the journeys, so that nobody slips through
-        settled = ann.CountFiles(ann.outbox) + ben.CountFiles(ben.outbox) == 0 &&
-                  !service.HoldsFiles() &&
-                  ann.CountFiles(ann.inbox) + ben.CountFiles(ben.inbox) == 0;
-    }
-    EXPECT_TRUE(settled);
+        return ann.CountFiles(ann.outbox) + ben.CountFiles(ben.outbox) == 0 &&
+               !service.HoldsFiles() && ann.CountFiles(ann.inbox) + ben.CountFiles(ben.inbox) == 0;
+    };
+    EXPECT_TRUE(Await(isSettled, std::chrono::milliseconds(100)));
     std::multiset<std::string> creatures = ListCreatures(ann);
     creatures.merge(ListCreatures(ben));
     EXPECT_EQ(creatures, before);

@@ -5,9 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <csignal>
-#include <functional>
 #include <random>
-#include <thread>
 
 #include "service/stand_in_service.h"
 #include "support/online_game.h"
@@ -66,13 +64,6 @@ public:
         EXPECT_EQ(Await("enum 2 45 1 mesg writ targ 1000 next outv net: line", "1\n"), "1\n");
     }
 };
-
-// For what scripts can't tell.
-bool Await(const std::function<bool()>& condition) {
-    for (int tries = 0; tries < 200 && !condition(); ++tries)
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    return condition();
-}
 
 }  // namespace
 
@@ -162,8 +153,7 @@ TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
     ann.LogIn("Ann");
     EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
     EXPECT_EQ(ben.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
-    for (int tries = 0; tries < 100 && ann.CountFiles("ann/Warp Out") > 0; ++tries)
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_TRUE(Await([&] { return ann.CountFiles("ann/Warp Out") == 0; }));
     startAgain("save ");
     startAgain("");
     const std::string archive = "My Worlds/Startup/SpaceAndAllThatIsOutThere";

@@ -127,7 +127,10 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         EXPECT_EQ("Molly", player.Ask("rtar 4 1 0 outs hist name gtos 0"));
         EXPECT_TRUE(player.WaitUntil("ptxt eq \"molly\"", 5 * second, bubble));
 
-        // Now the keyboard is for talking again.
+        // Now the keyboard is for talking again, also when somebody clicks where the strip was.
+        player.Point(player.Find("rtar 2 1 14", .5f, .5f));
+        player.Click(Queue::left);
+        EXPECT_EQ("0", player.Ask("rtar 2 1 14 outv ov02"));
         EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"", bubble));
         const auto call = [&] {
             player.Point(player.Find("rtar 4 1 0", 3, .5f));
@@ -140,6 +143,24 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         player.Write("Molly");
         EXPECT_EQ("0", player.Ask("rtar 4 1 0 outv aslp"));
         EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
+
+// A tap may be over before the tick. A window that closes looks the same, but nobody presses a key.
+TEST(Player, ClosesTheBoardWithEscapeAndThenTheGame) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.Ask("enum 2 1 10 mesg writ targ 1001 next");
+        Player::Wait(2);
+        for (const bool isShown : {true, false}) {
+            EXPECT_EQ(player.Ask("rtar 2 1 10 outv show"), isShown ? "1" : "0");
+            EXPECT_FALSE(appState.quit);
+            Queue::Event escape{Queue::keyDown, 27};
+            escape.isPressed = true;
+            inputEventQueue.Add(escape);
+            Player::Wait(3);
+        }
+        EXPECT_TRUE(appState.quit);
     });
 }
 

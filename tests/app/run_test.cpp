@@ -1,12 +1,11 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <csignal>
 #include <cstdlib>
-#include <thread>
 
 #include "display/display_fixture.h"
 #include "platform/named_objects.h"
+#include "support/await.h"
 #include "support/game_with_room.h"
 
 TEST(Program, ServesRequestsUntilItIsToldToEnd) {
@@ -79,11 +78,9 @@ TEST(GPUProgram, SavesTheWorldWhenTheScreenGoes) {
     game.videoDriver = "x11";
     game.Write("Bootstrap/000 Switcher/start.vxs", "load \"Home\"");
     game.Start();
-    for (int i = 0; i < 3000 && game.Ask("outs wnam") != "Home\n"; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(Await([&] { return game.Ask("outs wnam") == "Home\n"; }));
     // A new window is laid out within a tick, when the world can't be saved.
-    for (int i = 0; i < 3000 && game.Ask("doif wtik gt 20 outv 1 endi") != "1\n"; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(Await([&] { return game.Ask("doif wtik gt 20 outv 1 endi") == "1\n"; }));
     const std::string archive = "My Worlds/Home/SpaceAndAllThatIsOutThere";
     EXPECT_FALSE(game.Has(archive));
     EXPECT_EQ(0, std::system(("xdotool search --name '" + game.name + "' windowkill").c_str()));

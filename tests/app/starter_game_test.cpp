@@ -1,10 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <csignal>
-#include <thread>
 #include <utility>
 
+#include "support/await.h"
 #include "support/places.h"
 #include "support/running_game.h"
 
@@ -30,11 +29,8 @@ public:
     // The condition may have commands behind it, which run as soon as it holds.
     void WaitUntil(const std::string& condition, const std::string& target = "") {
         const std::string question = target + "doif " + condition + " outv 1 endi";
-        for (int i = 0; i < 6000; ++i) {
-            if (Ask(question) == "1\n") return;
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-        FAIL() << "Never: " << condition << "\n" << GetOutput();
+        EXPECT_TRUE(Await([&] { return Ask(question) == "1\n"; })) << condition << "\n"
+                                                                   << GetOutput();
     }
 
     void ExpectNoErrors() {

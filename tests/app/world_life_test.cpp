@@ -4,6 +4,7 @@
 #include <csignal>
 #include <thread>
 
+#include "support/await.h"
 #include "support/running_game.h"
 
 namespace {
@@ -17,9 +18,7 @@ public:
     }
     void Enter() {
         Start();
-        for (int i = 0; i < 1000 && Ask("outs wnam") != "Home\n"; ++i)
-            Pause(10);
-        ASSERT_EQ("Home\n", Ask("outs wnam")) << GetOutput();
+        ASSERT_TRUE(Await([&] { return Ask("outs wnam") == "Home\n"; })) << GetOutput();
     }
     int GetCount() { return std::stoi(Ask("outv game \"count\"")); }
     static void Pause(int milliseconds) {

@@ -93,6 +93,28 @@ TEST_F(KeptLives, ABirthThatIsBrokenOffLeavesTheEggAsItWas) {
     CheckScripts({{"rtar 2 8 1 outv ov00 outv totl 4 0 0 targ game \"egg\" outs gtos 1", "11"}});
 }
 
+// The world was saved meanwhile. The script goes on in the middle of its loop.
+TEST_F(KeptLives, ABirthGoesOnOrIsUndoneInALoadedWorld) {
+    const std::string child = LayEgg();
+    InstallScript({2, 8, 1, 100},
+                  "enum 2 7 1 newc 4 targ 1 1 1 next enum 2 7 1 setv ov01 1 next setv mv00 1");
+    CheckScripts({{"setv game \"egg\" 0", ""}});
+    const std::int32_t before = HandledAgent::GetObjectCount();
+    for (const bool hidden : {true, false}) {
+        CheckScripts({{"new: simp 2 8 1 \"ball\" 1 0 100 mesg writ targ 100", ""}});
+        Tick(6);
+        HidePictures(hidden);
+        SaveAndLoad();
+        Tick(60);
+        HidePictures(false);
+        EXPECT_EQ(Ask("rtar 2 8 1 outv ov00 outv totl 4 0 0 rtar 2 7 1 outv ov01 outs gtos 1"),
+                  hidden ? "101" + child : "111");
+        CheckScripts({{"enum 2 8 1 kill targ next", ""}});
+        Tick();
+        EXPECT_EQ(HandledAgent::GetObjectCount(), before + !hidden);
+    }
+}
+
 TEST_F(KeptLives, WhoDiesLetsGoOfTheHand) {
     SkeletalCreature& creature = Add();
     Tick(60);

@@ -5,10 +5,10 @@
 #include <atomic>
 #include <chrono>
 #include <functional>
-#include <thread>
 
 #include "platform/tcp_connection.h"
 #include "service/stand_in_service.h"
+#include "support/await.h"
 #include "support/temporary_folder.h"
 
 namespace {
@@ -20,14 +20,12 @@ class Client : public testing::Test {
 protected:
     // Updates the clients, as games do at every tick, until something holds.
     bool Await(const std::function<bool()>& condition) {
-        const auto end = Clock::now() + std::chrono::seconds(10);
-        while (Clock::now() < end) {
+        const auto update = [&] {
             ann.Update();
             ben.Update();
-            if (condition()) return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return false;
+            return condition();
+        };
+        return ::Await(update, std::chrono::milliseconds(1));
     }
     LinkState LogIn(CParlixClient& client, const std::string& name) {
         // The service refuses who has just left, until it knows of that.
@@ -205,20 +203,25 @@ TEST_F(Client, IsServedWhateverOthersSend) {
 // Whoever has a number keeps it, and with it what others send him.
 TEST(Service, KnowsItsUsersAgain) {
     const TemporaryFolder folder;
+    folder.Write("users.txt", "Old\n");  // as older services have left it, without a password
     const struct {
         const char* name;
+        const char* password;
         std::int32_t error;
         std::int32_t number;
-    } rows[] = {{"", 3, 0}, {"Ann", 0, 1}, {"Ben\nEve", 3, 0}, {"Cy", 0, 2}};
-    for (const auto& [name, error, number] : rows) {
+    } rows[] = {{"", "secret", 3, 0},         {"Ann", "secret", 0, 2}, {"Ann", "guess", 3, 0},
+                {"Ben\nEve", "secret", 3, 0}, {"Cy", "", 0, 3},        {"Cy", "guess", 3, 0},
+                {"Old", "secret", 0, 1},      {"Old", "guess", 3, 0},  {"Ann", "secret", 0, 2}};
+    for (const auto& [name, password, error, number] : rows) {
         const StandInService service(0, folder.Path());
         CParlixClient client;
-        client.Connect("127.0.0.1", service.GetPort(), name, "secret", {});
+        client.Connect("127.0.0.1", service.GetPort(), name, password, {});
         while (client.GetLinkState() == LinkState::Connecting)
             client.Update();
-        EXPECT_EQ(client.GetLastError(), error) << name;
-        EXPECT_EQ(client.GetUserId().uid, number) << name;
+        EXPECT_EQ(client.GetLastError(), error) << name << " " << password;
+        EXPECT_EQ(client.GetUserId().uid, number) << name << " " << password;
     }
+    EXPECT_EQ(folder.Read("users.txt").find("secret"), std::string::npos);
 }
 
 TEST_F(Client, NeverWaitsForAServiceThatStalls) {

@@ -86,29 +86,31 @@ TEST(RequestBlock, TakesGamesOfAnyName) {
     EXPECT_TRUE(tool.Open(OwnName() + game));
 }
 
+// By the next vexo or the next engine. Who still waits for the dead one must not take another for
+// it.
 TEST(RequestBlock, IsRemovedAfterItsEngineWasKilled) {
     const std::string game = OwnName();
-    int ready[2];
-    ASSERT_EQ(0, pipe(ready));
-    const pid_t child = fork();
-    if (child == 0) {
-        RequestBlock engine;
-        const char made = engine.Create(game);
-        if (write(ready[1], &made, 1) == 1) pause();
-        _exit(1);
+    for (const bool startsAgain : {false, true}) {
+        int ready[2];
+        ASSERT_EQ(0, pipe(ready));
+        const pid_t child = fork();
+        if (child == 0) {
+            RequestBlock engine;
+            const char made = engine.Create(game);
+            if (write(ready[1], &made, 1) == 1) pause();
+            _exit(1);
+        }
+        char made = 0;
+        ASSERT_EQ(1, read(ready[0], &made, 1));
+        ASSERT_TRUE(made);
+        RequestBlock waiting;
+        EXPECT_TRUE(waiting.Open(game));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        EXPECT_TRUE(SharedMemory::Exists(game + "_mem"));
+        RequestBlock next;
+        EXPECT_EQ(startsAgain ? next.Create(game) : next.Open(game), startsAgain);
+        EXPECT_FALSE(waiting.memory.OwnerLives());
+        EXPECT_EQ(SharedMemory::Exists(game + "_mem"), startsAgain);
     }
-    char made = 0;
-    ASSERT_EQ(1, read(ready[0], &made, 1));
-    ASSERT_TRUE(made);
-    RequestBlock tool;
-    EXPECT_TRUE(tool.Open(game));
-    tool.Close();
-    kill(child, SIGKILL);
-    waitpid(child, nullptr, 0);
-    EXPECT_TRUE(SharedMemory::Exists(game + "_mem"));
-    EXPECT_FALSE(tool.Open(game));
-    EXPECT_FALSE(SharedMemory::Exists(game + "_mem"));
-
-    RequestBlock next;
-    EXPECT_TRUE(next.Create(game));
 }

@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <netinet/in.h>
+#include <sodium.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -11,6 +12,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <new>
 #include <sstream>
 #include <stdexcept>
 #include <utility>
@@ -35,10 +37,23 @@ bool Read(int descriptor, std::int32_t size, std::string& bytes) {
     return size == 0 || recv(descriptor, bytes.data(), bytes.size(), MSG_WAITALL) == ssize_t(size);
 }
 
-// Names stand in a list, one a line, and their places there are the users' numbers.
 bool IsName(const std::string& name) {
     return !name.empty() &&
            std::none_of(name.begin(), name.end(), [](char c) { return std::uint8_t(c) < ' '; });
+}
+
+std::string Hash(const std::string& password) {
+    constexpr int rounds = 5, memory = 7 << 20;  // hard to guess, without holding up the others
+    char hash[crypto_pwhash_STRBYTES];
+    if (sodium_init() < 0 ||
+        crypto_pwhash_str(hash, password.data(), password.size(), rounds, memory) != 0) {
+        throw std::bad_alloc();
+    }
+    return hash;
+}
+
+bool Fits(const std::string& password, const std::string& hash) {
+    return crypto_pwhash_str_verify(hash.c_str(), password.data(), password.size()) == 0;
 }
 
 }  // namespace
@@ -151,10 +166,8 @@ bool StandInService::LogIn(Line& line) {
         ++user;
     int reason = refusal;
     if (reason < 0 && !IsName(name)) reason = 3;
-    if (reason < 0 && IsKnown(user) && !accounts[user].password.empty() &&
-        accounts[user].password != password) {
-        reason = 3;
-    }
+    const std::string known = IsKnown(user) ? accounts[user].passwordHash : "";
+    if (reason < 0 && !known.empty() && !Fits(password, known)) reason = 3;
     if (reason < 0 && Find(user)) reason = 1;
     if (reason >= 0) {
         std::string reply = Words({10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
@@ -162,10 +175,11 @@ bool StandInService::LogIn(Line& line) {
         if (!stalled) send(line.descriptor, reply.data(), reply.size(), MSG_NOSIGNAL);
         return false;
     }
-    if (!IsKnown(user) && !folder.empty())
-        std::ofstream(folder + "/users.txt", std::ios::app) << name << '\n';
-    accounts[user].name = name;
-    accounts[user].password = password;
+    if (known.empty()) {
+        accounts[user].name = name;
+        accounts[user].passwordHash = Hash(password);
+        if (!folder.empty()) StoreUsers();
+    }
     line.user = user;
     Send(line, Words({10, 1000 + user, 1, user, 0, 0, 0, 0, 0, 0, 0, 5}) + "hello");
     TellWatchers(user, true);
@@ -249,19 +263,38 @@ void StandInService::Relay(const Line& line, std::int32_t destination, std::stri
     }
 }
 
-// ---- Files that wait for their receiver ---------------------------------------------------------
+// ---- What outlasts the service ------------------------------------------------------------------
 
 std::string StandInService::PathOf(std::int32_t user, std::int32_t number) const {
     return folder + "/" + std::to_string(user) + " " + std::to_string(number);
 }
 
-// One that was cut short was never answered for: its sender still has it.
+// A file that was cut short was never answered for: its sender still has it.
+void StandInService::Store(const std::string& path, const std::string& content) const {
+    const std::string unfinished = folder + "/unfinished";
+    if ((std::ofstream(unfinished, std::ios::binary) << content).flush())
+        std::filesystem::rename(unfinished, path);
+}
+
+// One a line, in the order of their numbers: the name, a tab, and what checks the password.
+void StandInService::StoreUsers() const {
+    std::string list;
+    for (const auto& [number, account] : accounts)
+        list += account.name + '\t' + account.passwordHash + '\n';
+    Store(folder + "/users.txt", list);
+}
+
 void StandInService::Restore() {
     std::filesystem::create_directories(folder);
+    std::filesystem::remove(folder + "/unfinished");
     std::ifstream users(folder + "/users.txt");
     std::int32_t user = 0;
-    for (std::string name; std::getline(users, name);)
-        accounts[++user].name = name;
+    for (std::string each; std::getline(users, each);) {
+        std::istringstream line(each);
+        Account& account = accounts[++user];
+        std::getline(line, account.name, '\t');
+        std::getline(line, account.passwordHash);
+    }
     for (const auto& file : std::filesystem::directory_iterator(folder)) {
         std::istringstream name(file.path().filename().string());
         std::int32_t number;
@@ -276,11 +309,7 @@ void StandInService::Restore() {
 void StandInService::Hold(std::int32_t user, const std::string& packet) {
     const std::int32_t number = ++lastFile;
     accounts[user].held[number] = packet;
-    if (!folder.empty()) {
-        const std::string path = PathOf(user, number);
-        std::ofstream(path + ".new", std::ios::binary) << packet;
-        std::filesystem::rename(path + ".new", path);
-    }
+    if (!folder.empty()) Store(PathOf(user, number), packet);
     if (Line* receiver = Find(user)) Deliver(*receiver);
 }
 

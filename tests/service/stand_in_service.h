@@ -56,7 +56,7 @@ private:
     };
     struct Account {
         std::string name;
-        std::string password;                      // empty: the next login sets it
+        std::string passwordHash;                  // empty: the next login sets it
         std::map<std::int32_t, std::string> held;  // files that haven't arrived, by their number
     };
 
@@ -67,6 +67,8 @@ private:
     bool LogIn(Line& line);
     bool Answer(Line& line, const std::string& header);
     void Relay(const Line& line, std::int32_t destination, std::string body);
+    void Store(const std::string& path, const std::string& content) const;
+    void StoreUsers() const;
     void Restore();
     void Hold(std::int32_t user, const std::string& packet);
     void Deliver(Line& line);

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <chrono>
-#include <thread>
-
+#include "support/await.h"
 #include "support/game_with_room.h"
 
 // A game that finds its online service on this machine.
@@ -12,13 +10,10 @@ public:
         Write("server.cfg",
               "\"Override Server\" 127.0.0.1\n\"Override Port\" " + std::to_string(port) + "\n");
     }
-    // What a script answers once it is this, or after ten seconds.
+    // What a script answers once it is this, or at last.
     std::string Await(const std::string& script, const std::string& answer) {
         std::string last;
-        for (int tries = 0; tries < 200 && last != answer; ++tries) {
-            if (tries > 0) std::this_thread::sleep_for(std::chrono::milliseconds(50));
-            last = Ask(script);
-        }
+        ::Await([&] { return (last = Ask(script)) == answer; }, std::chrono::milliseconds(50));
         return last;
     }
     // Those that travel to other users, or have come from them.

@@ -5,12 +5,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
+#include <algorithm>
 #include <csignal>
-#include <thread>
 
 #include "platform/named_objects.h"
 #include "platform/request_block.h"
+#include "support/await.h"
 #include "support/places.h"
 
 namespace {
@@ -68,14 +68,12 @@ int RunningGame::Launch(const std::vector<std::string>& words, const std::string
 
 void RunningGame::Start() {
     process = Launch({EngineProgram()}, "", "output.txt");
-    for (int i = 0; i < 3000; ++i) {
-        for (const std::string& game : SharedMemory::FindOwned("_mem")) {
-            if (game == name) return;
-        }
-        if (waitpid(process, nullptr, WNOHANG) != 0) break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    FAIL() << "The game doesn't serve requests:\n" << GetOutput();
+    bool serves = false;
+    const auto isDecided = [&] {
+        serves = std::ranges::count(SharedMemory::FindOwned("_mem"), name) > 0;
+        return serves || waitpid(process, nullptr, WNOHANG) != 0;
+    };
+    EXPECT_TRUE(Await(isDecided) && serves) << "The game doesn't serve requests:\n" << GetOutput();
 }
 
 int RunningGame::RunToEnd(const std::vector<std::string>& arguments) {

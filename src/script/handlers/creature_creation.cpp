@@ -1,5 +1,6 @@
 #include "agents/agent_manager.h"
 #include "creature/skeletal_creature.h"
+#include "foundation/numbers.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 
@@ -51,6 +52,19 @@ void GiveUpBirth(const CreatureOrigin& origin, const AgentHandle& unborn) {
     creature.Trash();
 }
 
+// A birth may be saved with the world: where the genome came from stays on the machine's stacks.
+void PushOrigin(VEXOMachine& machine, const CreatureOrigin& origin) {
+    machine.PushAgent(origin.geneAgent);
+    machine.PushString(std::to_string(origin.geneSlot));
+}
+CreatureOrigin PopOrigin(VEXOMachine& machine) {
+    CreatureOrigin origin;
+    if (!machine.HasPushedString()) return origin;  // older worlds don't tell
+    origin.geneSlot = ToInt32(machine.PopString());
+    origin.geneAgent = machine.PopAgent();
+    return origin;
+}
+
 }  // namespace
 
 HELP(AgentHandlers, Command_NEW_CREA) =
@@ -78,23 +92,22 @@ HELP(AgentHandlers, Command_NEWC) =
     "Makes a creature like @#NEW: CREA@, but waits while its body is built in small steps, so that "
     "the game doesn't stop for a moment.  Can't be used in scripts that run in one go.";
 void AgentHandlers::Command_NEWC(VEXOMachine& machine) {
-    if (!machine.IsBlocked()) {
-        const CreatureOrigin origin = FetchCreatureOrigin(machine);
+    const bool begins = !machine.IsBlocked();
+    const CreatureOrigin origin = begins ? FetchCreatureOrigin(machine) : PopOrigin(machine);
+    if (begins) {
         CheckCreatureOrigin(origin);
         machine.SetTarg(nullptr);
         machine.Block();
-        const AgentHandle unborn = AgentManager::Instance().CreateCreature(origin);
-        machine.SetTarg(unborn);
-        machine.UndoUnlessFinished([=] { GiveUpBirth(origin, unborn); });
-        return;
+        machine.SetTarg(AgentManager::Instance().CreateCreature(origin));
     }
     RequireTarg(machine);
-    const AgentHandle handle = machine.GetTarg();
-    SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
-    if (!creature.IsBodyComplete()) {
-        if (!creature.ReexpressAppearanceGenes())
+    const AgentHandle unborn = machine.GetTarg();
+    machine.UndoUnlessFinished([=] { GiveUpBirth(origin, unborn); });
+    SkeletalCreature& creature = unborn.GetSkeletalCreatureReference();
+    if (begins || !creature.IsBodyComplete()) {
+        if (!begins && !creature.ReexpressAppearanceGenes())
             VEXOMachine::ThrowRunError(RunError::CantBuildBody);
-        return;
+        return PushOrigin(machine, origin);
     }
     machine.Unblock();
     BringIntoTheWorld(creature);

@@ -52,10 +52,12 @@ float GeneralHandlers::FloatRV_RNDF(VEXOMachine& machine) {
 }
 
 HELP(GeneralHandlers, IntegerRV_KEYD) =
-    "Returns 1 if the key with the given code is held down, 0 if not.  Letters and digits have the "
-    "codes of their capital characters, the arrows 37 to 40, Shift 16, Ctrl 17 and Alt 18.";
+    "Returns 1 if the key with the given code is held down or was tapped since the last tick, 0 if "
+    "not.  Letters and digits have the codes of their capital characters, the arrows 37 to 40, "
+    "Shift 16, Ctrl 17 and Alt 18.";
 std::int32_t GeneralHandlers::IntegerRV_KEYD(VEXOMachine& machine) {
-    return IsKeyDown(machine.FetchInteger());
+    const std::int32_t key = machine.FetchInteger();
+    return IsKeyDown(key) || inputEventQueue.WasPressed(key);
 }
 
 HELP(GeneralHandlers, StringRV_CHAR) =
