@@ -93,12 +93,7 @@ void Agent::ResetLines() {
 bool Agent::QueryTint(TintParams& tint, std::int32_t part) const {
     const EntityImage* shown = GetPartImage(part);
     if (!shown || !shown->IsTinted()) return false;
-    const auto& stored = shown->GetTint();
-    tint.red = stored[0];
-    tint.green = stored[1];
-    tint.blue = stored[2];
-    tint.rotation = static_cast<std::uint8_t>(stored[3]);
-    tint.swap = static_cast<std::uint8_t>(stored[4]);
+    tint = shown->GetTint();
     return true;
 }
 

@@ -426,6 +426,9 @@ void Agent::BumpInto(Agent& other, Vector2 otherCentre, Vector2 from) {
                    tangent * (ownAlong * frictionFactor);
         other.velocity = normal * ((own * (1 - share) - others * share) * other.elasticityFactor) +
                          tangent * (othersAlong * other.frictionFactor);
+        // Those who only lean on each other go on resting.
+        for (Agent* const pushed : {this, &other})
+            if (!(pushed->velocity == Vector2{})) pushed->EndRest();
     }
     // Those that began inside each other may have no room where they would only touch.
     const Vector2 corner{contact.x - width / 2, contact.y - height + motion.radius};

@@ -6,10 +6,6 @@
 
 namespace {
 
-void StoreTint(EntityImage& image, const TintParams& tint) {
-    image.SetTint(tint.red, tint.green, tint.blue, tint.rotation, tint.swap);
-}
-
 void TakeOver(EntityImage& image, const EntityImage& old) {
     const Point frame = old.GetDefaultSize();
     if (frame.x > 0 && frame.y > 0) image.SetDefaultSize(frame.x, frame.y);
@@ -33,7 +29,7 @@ void TakeOver(EntityImage& image, const EntityImage& old) {
 void TintAsDrawn(EntityImage& image, const TintManager* tint) {
     image.UseWholeGallery();
     if (tint) {
-        StoreTint(image, tint->GetParams());
+        image.SetTint(tint->GetParams());
     } else {
         image.ClearTint();
     }
@@ -41,7 +37,7 @@ void TintAsDrawn(EntityImage& image, const TintManager* tint) {
 
 void TintOwnImages(EntityImage& image, const TintManager& tint) {
     if (Gallery* gallery = image.GetGallery()) gallery->ApplyTint(tint);
-    StoreTint(image, tint.GetParams());
+    image.SetTint(tint.GetParams());
 }
 
 std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurrentFrame) {
@@ -54,10 +50,9 @@ std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurr
     if (onlyCurrentFrame) copy->SetAnimation({});
     // Pixels of an earlier copy were tinted for good; those of a shared picture only as drawn.
     if (old.IsTinted() && !old.GetSprite().privateGallery) {
-        const auto& tint = old.GetTint();
+        const TintParams& tint = old.GetTint();
         TintManager table;
-        table.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
-                             static_cast<std::uint8_t>(tint[4]));
+        table.BuildTintTable(tint.red, tint.green, tint.blue, tint.rotation, tint.swap);
         TintOwnImages(*copy, table);
     }
     return copy;

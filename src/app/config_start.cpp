@@ -5,6 +5,7 @@
 
 #include "foundation/app_state.h"
 #include "foundation/configurator.h"
+#include "foundation/directory_manager.h"
 #include "foundation/registry.h"
 #include "platform/paths.h"
 
@@ -13,29 +14,16 @@ namespace {
 constexpr const char* machineFile = "machine.cfg";
 constexpr const char* userFile = "user.cfg";
 
-// The folders that the games of the family tell each other.
-constexpr const char* directoryKeys[] = {"Main Directory",
-                                         "Sounds Directory",
-                                         "Images Directory",
-                                         "Genetics Directory",
-                                         "Body Data Directory",
-                                         "Overlay Data Directory",
-                                         "Backgrounds Directory",
-                                         "Catalogue Directory",
-                                         "Bootstrap Directory",
-                                         "Worlds Directory",
-                                         "Exported Vivarions Directory",
-                                         "Resource Files Directory",
-                                         "Journal Directory",
-                                         "Creature Database Directory",
-                                         "Users Directory"};
+// The games of the family tell each other where their folders are, but for the last kind, which
+// only this engine has.
+constexpr std::int32_t sharedKinds = DirectoryKind::Shaders;
 
-// Those that one game lends to another.
-constexpr const char* auxiliaryKeys[] = {
-    "Sounds Directory",        "Images Directory",       "Genetics Directory",
-    "Body Data Directory",     "Overlay Data Directory", "Backgrounds Directory",
-    "Catalogue Directory",     "Bootstrap Directory",    "Exported Vivarions Directory",
-    "Resource Files Directory"};
+// What one game lends to another.
+constexpr std::int32_t lentKinds[] = {
+    DirectoryKind::Sounds,    DirectoryKind::Images,      DirectoryKind::Genetics,
+    DirectoryKind::BodyData,  DirectoryKind::OverlayData, DirectoryKind::Backgrounds,
+    DirectoryKind::Catalogue, DirectoryKind::Bootstrap,   DirectoryKind::ExportedCreatures,
+    DirectoryKind::Resources};
 
 void ImportInteger(Registry& registry, const std::string& name, Configurator& configuration) {
     std::int32_t value = 0;
@@ -59,8 +47,8 @@ void ImportSettings() {
     registry.SetApplication(appState.gameName);
     machine.Set("Game Name", appState.gameName);
     ImportInteger(registry, "Display Type", machine);
-    for (const char* key : directoryKeys)
-        registry.LoadIntoConfig(key, machine);
+    for (std::int32_t kind = 0; kind < sharedKinds; ++kind)
+        registry.LoadIntoConfig(DirectoryManager::GetOption(kind), machine);
     registry.LoadIntoConfig("Default Background", user);
     ImportInteger(registry, "FlightRecorderMask", user);
     std::int32_t fullScreen = 0;
@@ -84,8 +72,9 @@ void ImportAuxiliaryGames() {
         if (game.empty()) return;
         Registry registry;
         registry.SetApplication(game);
-        for (const char* key : auxiliaryKeys) {
-            registry.LoadIntoMachineConfig(key, "Auxiliary " + number + " ");
+        for (const std::int32_t kind : lentKinds) {
+            registry.LoadIntoMachineConfig(DirectoryManager::GetOption(kind),
+                                           "Auxiliary " + number + " ");
         }
     }
 }
@@ -107,8 +96,8 @@ void TellOtherGames() {
         registry.SetKey(maker, "Vivarions Engine");
         registry.StoreString("Default Game", appState.gameName);
         registry.SetKey(maker, appState.gameName);
-        for (const char* key : directoryKeys)
-            registry.StoreFullPath(key);
+        for (std::int32_t kind = 0; kind < sharedKinds; ++kind)
+            registry.StoreFullPath(DirectoryManager::GetOption(kind));
     }
 }
 
@@ -135,28 +124,13 @@ const KnownGame* RecogniseGame() {
 
 // This game also shows the agents of another one, when that lies beside it.
 void AddOrvanel(Configurator& configuration) {
-    constexpr const char* folders[][2] = {{"Backgrounds", "Backgrounds"},
-                                          {"Body Data", "Body Data"},
-                                          {"Bootstrap", "Bootstrap"},
-                                          {"Catalogue", "Catalogue"},
-                                          {"Creature Database", "Creature Galleries"},
-                                          {"Exported Vivarions", "My Vivarions"},
-                                          {"Genetics", "Genetics"},
-                                          {"Images", "Images"},
-                                          {"Journal", "Journal"},
-                                          {"Overlay Data", "Overlay Data"},
-                                          {"Resource Files", "My Agents"},
-                                          {"Sounds", "Sounds"},
-                                          {"Users", "Users"},
-                                          {"Worlds", "My Worlds"}};
     for (const char* sibling : {"../Orv", "../Orvanel"}) {
         if (!FolderExists(sibling)) continue;
         const std::string root = std::string(sibling) + "/";
         configuration.Set("Win32 Auxiliary Game Name 1", "Orvanel");
-        configuration.Set("Auxiliary 1 Main Directory", root);
-        for (const auto& [kind, folder] : folders) {
-            configuration.Set(std::string("Auxiliary 1 ") + kind + " Directory",
-                              root + folder + "/");
+        for (std::int32_t kind = 0; kind < sharedKinds; ++kind) {
+            configuration.Set(std::string("Auxiliary 1 ") + DirectoryManager::GetOption(kind),
+                              WithSeparator(root + DirectoryManager::GetDefaultFolder(kind)));
         }
         return;
     }
@@ -174,28 +148,30 @@ void WriteMachineDefaults(const std::string& fileName) {
     if (!game) return;
     Configurator configuration;
     configuration.Read(fileName);
-    const auto set = [&](const char* kind, const std::string& folder) {
-        configuration.Set(std::string(kind) + " Directory", folder);
+    const auto set = [&](std::int32_t kind, const std::string& folder) {
+        configuration.Set(DirectoryManager::GetOption(kind), folder);
     };
-    const auto choose = [&](const char* kind, bool firstWins, const char* first,
-                            const char* second) {
-        set(kind,
-            firstWins ? ChooseDefaultFolder(first, second) : ChooseDefaultFolder(second, first));
+    // The folder may have another name, which some games prefer.
+    const auto find = [&](std::int32_t kind, const std::string& other = {}, bool prefers = false) {
+        const std::string usual = DirectoryManager::GetDefaultFolder(kind);
+        set(kind, prefers ? ChooseDefaultFolder(other, usual) : ChooseDefaultFolder(usual, other));
     };
     configuration.Set("Game Name", game->name);
-    set("Main", ".");
-    set("Bootstrap", "Bootstrap");
-    for (const char* folder : {"Images", "Sounds", "Genetics", "Catalogue", "Backgrounds",
-                               "Journal", "Body Data", "Overlay Data"}) {
-        set(folder, ChooseDefaultFolder(folder));
+    set(DirectoryKind::Main, ".");
+    for (std::int32_t kind = DirectoryKind::Sounds; kind <= DirectoryKind::Bootstrap; ++kind)
+        find(kind);
+    find(DirectoryKind::Journal);
+    find(DirectoryKind::ExportedCreatures, "Exported Vivarions", !game->isStandard);
+    find(DirectoryKind::Resources, "Resource Files", !game->isStandard);
+    find(DirectoryKind::Worlds, "Worlds", game->isVillage);
+    if (game->isStandard) {
+        find(DirectoryKind::CreatureDatabase);
+    } else {
+        set(DirectoryKind::CreatureDatabase, ".");
     }
-    choose("Exported Vivarions", game->isStandard, "My Vivarions", "Exported Vivarions");
-    choose("Resource Files", game->isStandard, "My Agents", "Resource Files");
-    choose("Worlds", game->isVillage, "Worlds", "My Worlds");
-    set("Creature Database", game->isStandard ? ChooseDefaultFolder("Creature Galleries") : ".");
     configuration.Set("Display Type", "2");
     if (game == &knownGames[0]) {
-        set("Users", ChooseDefaultFolder("Users"));
+        find(DirectoryKind::Users);
         AddOrvanel(configuration);
     }
     if (configuration.Write()) {

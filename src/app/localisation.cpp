@@ -6,17 +6,17 @@
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
+#include "foundation/player_settings.h"
 #include "pray/pray_manager.h"
 
 namespace {
 
 // What language.cfg says, or else user.cfg.
-std::string LanguageSetting(const std::string& key, const std::string& otherwise) {
+std::string LanguageSetting(std::string_view name) {
     Configurator language;
     language.Read("language.cfg");
-    std::string value = otherwise;
-    Configurator::User().Get(key, value);
-    language.Get(key, value);
+    std::string value = ReadTextSetting(name);
+    language.Get(name, value);
     return value;
 }
 
@@ -34,11 +34,11 @@ void FindPrayFiles() {
 }  // namespace
 
 std::string App::ReadLanguage() {
-    return LanguageSetting("Language", "en");
+    return LanguageSetting("Language");
 }
 
 bool App::InitLocalisation() {
-    const std::string locale = LanguageSetting("LanguageCLibrary", "english");
+    const std::string locale = LanguageSetting("LanguageCLibrary");
     if (!std::setlocale(LC_TIME, locale.c_str())) std::setlocale(LC_TIME, "");
     std::setlocale(LC_NUMERIC, "C");
 

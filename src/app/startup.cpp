@@ -67,7 +67,8 @@ bool AreModulesKnown() {
 
 void ReadLogMask() {
     LogStep("Flight recorder self reference ;-)");
-    std::int32_t mask = 33;
+    // The list of the player's settings names these two by their words.
+    std::int32_t mask = FlightRecorder::Fatal | FlightRecorder::Network;
     Configurator::User().GetInteger("FlightRecorderMask", mask);
     if (PathExists("logtastic")) mask |= FlightRecorder::Startup | FlightRecorder::Shutdown;
     FlightRecorder::SetMask(mask);
@@ -85,18 +86,7 @@ void ReadInterfaceSettings() {
     ReadScrollKeys();
     for (KeySetting* setting : keySettings.All())
         setting->Read();
-    appState.windowedEdgeScrolling = IsSettingOn("WindowedEdgeScrolling");
-    appState.screenTransitions = IsSettingOn("ScreenTransitions");
-    const std::int32_t transitionTime = ReadIntegerSetting("ScreenTransitionTime");
-    if (transitionTime > 0) appState.screenTransitionTime = transitionTime;
-    appState.maxFramesPerSecond = std::max(ReadIntegerSetting("MaxFPS"), 0);
-    appState.itOverrideScripts = IsSettingOn("ItOverrideScripts");
-    appState.offScreenSounds = ReadFloatSetting("OffScreenSounds");
-    if (!std::isfinite(appState.offScreenSounds) || appState.offScreenSounds < 0)
-        appState.offScreenSounds = 1;
-    appState.zoomSounds = ReadIntegerSetting("ZoomSounds");
-    if (appState.zoomSounds < 0 || appState.zoomSounds > 2) appState.zoomSounds = 2;
-    appState.resumeSounds = IsSettingOn("ResumeSounds");
+    appState.ReadPlayerSettings();
 }
 
 // What scripts may ask about this run of the program.

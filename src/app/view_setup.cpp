@@ -99,15 +99,12 @@ private:
 }  // namespace
 
 bool App::InitialiseMainView() {
-    const Configurator& user = Configurator::User();
-    std::int32_t fullScreen = 1;
-    user.GetInteger("FullScreen", fullScreen);
-    const bool isFullScreen =
-        fullScreen != 0 || appState.screenSaverMode || appState.screenSaverPreview;
+    const bool isFullScreen = ReadIntegerSetting("FullScreen") != 0 || appState.screenSaverMode ||
+                              appState.screenSaverPreview;
     // A game that has no such picture and names no other begins with an empty view.
     std::string background = "GreatOutdoors";
     if (!Camera::FindBackgroundFile(background).Exists()) background.clear();
-    user.Get("Default Background", background);
+    Configurator::User().Get("Default Background", background);
 
     WriteSettingsReport();
     if (!EngineStarter(isFullScreen).Start()) return false;

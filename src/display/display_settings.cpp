@@ -1,6 +1,7 @@
 #include "display/display_settings.h"
 
 #include <algorithm>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -24,8 +25,13 @@ float ReadShare(std::string_view key) {
     return std::clamp(ReadFloatSetting(key), 0.0f, 1.0f);
 }
 
-void TakePositive(float wanted, float& value) {
-    if (wanted > 0) value = wanted;
+float ReadScale(std::string_view key) {
+    return ReadFloatSetting(key, std::numeric_limits<float>::min());  // more than 0
+}
+
+int ReadAmountOr(std::string_view key, int otherwise) {
+    const int amount = ReadAmount(key);
+    return amount > 0 ? amount : otherwise;
 }
 
 ScaleMethod ReadScaleMethod() {
@@ -53,21 +59,17 @@ float GainFor(float scanlines, float mask) {
 }  // namespace
 
 DisplaySettings DisplaySettings::Read() {
-    DisplaySettings s;
+    DisplaySettings s{};
     const std::string resolution = Configurator::User().GetString("FullscreenResolution");
     if (const std::size_t x = resolution.find('x'); x != std::string::npos) {
         const std::string_view text = resolution;
         s.fullscreenResolution = {ToInt32(text.substr(0, x)), ToInt32(text.substr(x + 1))};
     }
-    TakePositive(ReadFloatSetting("DisplayScale"), s.displayScale);
+    s.displayScale = ReadScale("DisplayScale");
     s.scaleMethod = ReadScaleMethod();
-    TakePositive(ReadFloatSetting("InterfaceScale"), s.interfaceScale);
-    if (const int width = ReadAmount("InterfaceMinimumWidth"); width > 0) {
-        s.interfaceMinimum.x = width;
-    }
-    if (const int height = ReadAmount("InterfaceMinimumHeight"); height > 0) {
-        s.interfaceMinimum.y = height;
-    }
+    s.interfaceScale = ReadScale("InterfaceScale");
+    s.interfaceMinimum = {ReadAmountOr("InterfaceMinimumWidth", 800),
+                          ReadAmountOr("InterfaceMinimumHeight", 600)};
     s.lockResolution = IsOn("LockResolution");
     s.vsync = IsOn("VSync");
     s.hardware = IsOn("GPURendering");

@@ -145,13 +145,11 @@ public:
 
     // ---- Tint and shader ------------------------------------------------------------------------
 
-    // 128 leaves a colour as it is. ClearTint and every change of the gallery end it.
-    void SetTint(std::int16_t red, std::int16_t green, std::int16_t blue, std::int16_t rotation,
-                 std::int16_t swap);
+    // ClearTint and every change of the gallery end it.
+    void SetTint(const TintParams& tint);
     void ClearTint();
     bool IsTinted() const { return tinted; }
-    // Red, green, blue, rotation, swap; -1 each without a tint.
-    const std::array<std::int16_t, 5>& GetTint() const { return tint; }
+    const TintParams& GetTint() const { return sprite.tint; }
     virtual void ApplyTint();
     // An empty name is no shader.
     void SetShader(const std::string& name, const ShaderParams* params);
@@ -242,6 +240,8 @@ private:
     template <class Record>
     void DescribeOverlays(Record& record);
     template <class Record>
+    void DescribeTint(Record& record);
+    template <class Record>
     void DescribeEffects(Record& record);
     template <class Record>
     void DescribeOldEffects(Record& record);
@@ -263,6 +263,5 @@ private:
     std::vector<std::unique_ptr<Line>> lines;
 
     bool scaleOn = false;  // also while the scale itself is no good
-    bool tinted = false;
-    std::array<std::int16_t, 5> tint{-1, -1, -1, -1, -1};
+    bool tinted = false;   // also with a tint that changes nothing
 };

@@ -7,6 +7,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "images/gallery.h"
+#include "images/pixel.h"
 #include "images/tint_manager.h"
 
 namespace {
@@ -74,12 +75,7 @@ void EntityImage::Describe(Record& r) {
         RepairNumbers();
         if (version <= 33 && !IsVillage()) SetTransparency(0, false);
     }
-    if (version >= 49) {
-        r.Int(tinted);
-        for (std::int16_t& value : tint)
-            Raw(r, value);
-        if constexpr (Record::Reading()) ApplyTint();
-    }
+    if (version >= 49) DescribeTint(r);
     if (version >= 42) {
         DescribeEffects(r);
     } else if (version >= 22 && IsDirectDisplay()) {
@@ -167,6 +163,19 @@ void EntityImage::DescribeOverlays(Record& r) {
     if (Record::Reading()) restore(path, 0);
     FilePath unused;
     if (IsVillage()) r.Value(unused);
+}
+
+template <class Record>
+void EntityImage::DescribeTint(Record& r) {
+    const TintParams& t = sprite.tint;
+    std::array<std::int16_t, 5> values{t.red, t.green, t.blue, t.rotation, t.swap};
+    if (!tinted) values.fill(-1);
+    r.Int(tinted);
+    for (std::int16_t& value : values)
+        Raw(r, value);
+    if (!Record::Reading() || !tinted) return;
+    SetTint(MakeTintParams(values[0], values[1], values[2], static_cast<std::uint8_t>(values[3]),
+                           static_cast<std::uint8_t>(values[4])));
 }
 
 template <class Record>
@@ -304,9 +313,9 @@ std::unique_ptr<PersistentObject> EntityImage::GetSaveSubstitute(VivarionsArchiv
         (version < 42 && IsDirectDisplay())) {
         return nullptr;
     }
+    const TintParams& tint = sprite.tint;
     TintManager colours;
-    colours.BuildTintTable(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
-                           static_cast<std::uint8_t>(tint[4]));
+    colours.BuildTintTable(tint.red, tint.green, tint.blue, tint.rotation, tint.swap);
     const std::uint32_t first = std::min({firstImage, baseImage, currentImage});
     const std::uint32_t count = GetGalleryCount();
     if (colours.IsNeutral() || first >= count) return nullptr;

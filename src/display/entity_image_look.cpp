@@ -15,22 +15,19 @@ constexpr int MostShaderMargin = 4096;
 
 // ---- Tint ---------------------------------------------------------------------------------------
 
-void EntityImage::SetTint(std::int16_t red, std::int16_t green, std::int16_t blue,
-                          std::int16_t rotation, std::int16_t swap) {
+void EntityImage::SetTint(const TintParams& tint) {
     tinted = true;
-    tint = {red, green, blue, rotation, swap};
+    sprite.tint = tint;
     ApplyTint();
 }
 
 void EntityImage::ClearTint() {
     tinted = false;
-    tint.fill(-1);
+    sprite.tint = {};
     sprite.tintOn = false;
 }
 
 void EntityImage::ApplyTint() {
-    sprite.tint = MakeTintParams(tint[0], tint[1], tint[2], static_cast<std::uint8_t>(tint[3]),
-                                 static_cast<std::uint8_t>(tint[4]));
     sprite.tintOn = tinted && !sprite.tint.IsNeutral();
 }
 

@@ -171,7 +171,7 @@ protected:
     // How much of the picture the world fills, given its size on the screen.
     Vector2 GetWorldPart(Vector2 picture) const;
 
-    DisplaySettings settings;
+    DisplaySettings settings{};
     SDL_Window* window = nullptr;
     bool started = false;
     Point logicalSize;

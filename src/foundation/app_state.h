@@ -15,6 +15,8 @@ enum class Dialect : std::int32_t { Standard, Village, DirectDisplay };
 // of the next tick. All of it is read and written on the main thread. The members hold their values
 // from before `main` starts; user.cfg, machine.cfg and scripts change them later.
 struct AppState {
+    AppState() { ReadPlayerSettings(); }
+
     // Game
     std::string gameName;
     std::string languageVersion;  // of the engine and its modules, for pages about the language
@@ -46,11 +48,6 @@ struct AppState {
     std::uint64_t resizeTime = 0;  // when the window last changed its size; 0: that is dealt with
     std::int32_t newWidth = 0;
     std::int32_t newHeight = 0;
-    std::int32_t maxFramesPerSecond = 0;  // 0: no cap
-
-    // Room changes
-    bool screenTransitions = true;
-    std::int32_t screenTransitionTime = 150;  // milliseconds for each phase
 
     // Requests. App::UpdateApp carries them out at the start of the next tick, in its own order.
     bool displaySettingsError = false;
@@ -71,14 +68,18 @@ struct AppState {
     std::int32_t profiledTicks = 0;
     double profiledPace = 0;
 
-    // Choices of the player that others go by
-    bool itOverrideScripts = true;  // creatures act on an agent by its own scripts
-    float offScreenSounds = 1;      // how loud agents outside the view are
-    std::int32_t zoomSounds = 2;    // 0 to 2: what zooming out does to sounds
-    bool resumeSounds = true;
+    // Choices of the player that others go by: the defaults, until user.cfg has been read
+    void ReadPlayerSettings();
+    std::int32_t maxFramesPerSecond;    // 0: no cap
+    bool screenTransitions;             // rooms change with an effect
+    std::int32_t screenTransitionTime;  // milliseconds for each phase of it
+    bool windowedEdgeScrolling;         // not only in full screen
+    bool itOverrideScripts;             // creatures act on an agent by its own scripts
+    float offScreenSounds;              // how loud agents outside the view are
+    std::int32_t zoomSounds;            // 0 to 2: what zooming out does to sounds
+    bool resumeSounds;
 
-    // Scrolling, at the window's edges only in full screen unless the player wants it always
-    bool windowedEdgeScrolling = false;
+    // Scrolling
     bool typing = false;  // a text part wants the letters, so they don't scroll
     std::array<std::uint8_t, 4> scrollKeys = {Key::left, Key::right, Key::up, Key::down};
     std::int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel

@@ -22,7 +22,7 @@ enum class Split {
 };
 
 struct Kind {
-    const char* key;
+    const char* option;
     const char* defaultFolder;
     Split split;
 };
@@ -75,10 +75,11 @@ bool CanWriteIn(const std::string& folder) {
 
 // Whether the player's data belongs in a folder of his own, and why.
 bool ChooseSplit(const std::string& userRoot, std::string& reason) {
-    std::string installWorlds = Configurator::GetMachineString("Worlds Directory");
+    const Kind& worlds = kinds[DirectoryKind::Worlds];
+    std::string installWorlds = Configurator::GetMachineString(worlds.option);
     if (installWorlds.empty()) {
         installWorlds =
-            WithSeparator(Configurator::GetMachineString("Main Directory")) + "My Worlds";
+            WithSeparator(Configurator::GetMachineString("Main Directory")) + worlds.defaultFolder;
     }
     const Configurator& user = Configurator::User();
     if (user.Contains("SplitDirectory")) {
@@ -89,7 +90,7 @@ bool ChooseSplit(const std::string& userRoot, std::string& reason) {
         if (value != 0 || (CreateFolder(installWorlds) && CanWriteIn(installWorlds)))
             return value != 0;
     } else if (!userRoot.empty() &&
-               DirectoryManager::FolderHasWorlds(userRoot + "My Worlds", true) &&
+               DirectoryManager::FolderHasWorlds(userRoot + worlds.defaultFolder, true) &&
                !DirectoryManager::FolderHasWorlds(installWorlds, false)) {
         reason = "existing worlds found under Documents";
         return true;
@@ -138,7 +139,7 @@ bool ReadKind(Directories& directories, std::int32_t index) {
     std::vector<Place>& places = directories.places[static_cast<std::size_t>(index)];
     const bool isSplit = !directories.userDataRoot.empty();
     for (int set = 0;; ++set) {
-        std::string key = kind.key;
+        std::string key = kind.option;
         if (set > 0) key = "Auxiliary " + std::to_string(set) + " " + key;
         std::string path;
         if (isSplit && kind.split == Split::Moved) {
@@ -263,6 +264,14 @@ bool DirectoryManager::FolderHasWorlds(const std::string& path, bool countStartu
         }
     }
     return false;
+}
+
+const char* DirectoryManager::GetOption(std::int32_t kind) {
+    return kinds.at(static_cast<std::size_t>(kind)).option;
+}
+
+const char* DirectoryManager::GetDefaultFolder(std::int32_t kind) {
+    return kinds.at(static_cast<std::size_t>(kind)).defaultFolder;
 }
 
 void DirectoryManager::Reset() {

@@ -56,6 +56,11 @@ public:
     // Whether a folder holds worlds, the "Startup" one counted or not.
     static bool FolderHasWorlds(const std::string& path, bool countStartup);
 
+    // The option of machine.cfg that tells where a kind's folder is, and the folder's name in the
+    // main one when it isn't set.
+    static const char* GetOption(std::int32_t kind);
+    static const char* GetDefaultFolder(std::int32_t kind);
+
     // Forgets all folders, as before the start.
     static void Reset();
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 #include <iterator>
 
 #include "foundation/configurator.h"
@@ -50,9 +51,8 @@ constexpr PlayerSetting settings[] = {
     {"InterfaceMinimumHeight", "Integer", "0",
      "The interface's layout doesn't get lower than so many pixels; 0 leaves that to the "
      "engine."},
-    {"FullScreen", "Integer", "0",
-     "Whether the game begins in full screen (1) or in a window (0).  As long as the "
-     "option is missing, it begins in full screen."},
+    {"FullScreen", "Integer", "1",
+     "Whether the game begins in full screen (1) or in a window (0)."},
     {"FullscreenResolution", "String", "(desktop)",
      "The size in which full screen is drawn, such as \"1920x1080\", with black borders "
      "where the screen has another shape."},
@@ -231,8 +231,8 @@ constexpr PlayerSetting settings[] = {
     {"LanguageCLibrary", "String", "(system)",
      "The locale that the C library uses, in place of the system's."},
     {"FlightRecorderMask", "Integer", "runtime+netparlix",
-     "What the log takes down: a sum of categories.  The default is 33, which is 1 for the "
-     "running of the game and 32 for the online service."},
+     "What the log takes down.  Add up: 1 the running of the game (runtime), 16 its end, 32 the "
+     "online service (netparlix), 64 its start."},
     {"Default Background", "String", "(per game)",
      "The name of the picture that is shown while the game starts."},
     {"Default Munge", "String", "(per game)",
@@ -257,10 +257,11 @@ std::span<const PlayerSetting> GetPlayerSettings() {
     return settings;
 }
 
-std::int32_t ReadIntegerSetting(std::string_view name) {
-    std::int32_t value = ToInt32(std::string_view(DefaultOf(name)));
+std::int32_t ReadIntegerSetting(std::string_view name, std::int32_t lowest, std::int32_t highest) {
+    const std::int32_t standard = ToInt32(std::string_view(DefaultOf(name)));
+    std::int32_t value = standard;
     Configurator::User().GetInteger(name, value);
-    return value;
+    return value >= lowest && value <= highest ? value : standard;
 }
 
 bool IsSettingOn(std::string_view name) {
@@ -269,8 +270,16 @@ bool IsSettingOn(std::string_view name) {
     return value;
 }
 
-float ReadFloatSetting(std::string_view name) {
-    float value = ToFloat(DefaultOf(name));
+float ReadFloatSetting(std::string_view name, float lowest) {
+    const float standard = ToFloat(DefaultOf(name));
+    float value = standard;
     Configurator::User().GetFloat(name, value);
+    return value >= lowest && std::isfinite(value) ? value : standard;
+}
+
+std::string ReadTextSetting(std::string_view name) {
+    std::string value = DefaultOf(name);
+    if (value.starts_with('(')) value.clear();
+    Configurator::User().Get(name, value);
     return value;
 }

@@ -193,26 +193,16 @@ private:
     template <class Record>                         \
     void Describe(Record& record);
 
-// Below Describe, in the class's source file. Worlds older than version 3 hold no such records.
-#define PERSISTENT_BODIES(Class)                    \
-    bool Class::Write(VivarionsArchive& archive) {  \
-        SaveRecord record(archive);                 \
-        Describe(record);                           \
-        return true;                                \
-    }                                               \
-    bool Class::Read(VivarionsArchive& archive) {   \
-        if (archive.GetVersion() < 3) return false; \
-        LoadRecord record(archive);                 \
-        Describe(record);                           \
-        return true;                                \
-    }
+// What a record begins with that doesn't build on another one.
+struct NoBaseRecord {
+    static bool Write(VivarionsArchive&) { return true; }
+    // Worlds older than version 3 hold no such records.
+    static bool Read(VivarionsArchive& archive) { return archive.GetVersion() >= 3; }
+};
 
-#define REGISTER_PERSISTENT_CLASS(Class)                                                    \
-    [[maybe_unused]] static const bool registered##Class = PersistentObject::RegisterClass( \
-        #Class, [] { return static_cast<PersistentObject*>(new Class); });
-
-// For a class whose record begins with that of another one. Describe names only what it adds.
-#define DERIVED_PERSISTENT_RECORD(Class, Base)     \
+// These stand below Describe, in the class's source file. The record of the base comes first, so
+// Describe names only what the class adds to it.
+#define PERSISTENT_BODIES(Class, Base)             \
     bool Class::Write(VivarionsArchive& archive) { \
         if (!Base::Write(archive)) return false;   \
         SaveRecord record(archive);                \
@@ -224,9 +214,14 @@ private:
         LoadRecord record(archive);                \
         Describe(record);                          \
         return true;                               \
-    }                                              \
+    }
+
+#define REGISTER_PERSISTENT_CLASS(Class)                                                    \
+    [[maybe_unused]] static const bool registered##Class = PersistentObject::RegisterClass( \
+        #Class, [] { return static_cast<PersistentObject*>(new Class); });
+
+#define DERIVED_PERSISTENT_RECORD(Class, Base) \
+    PERSISTENT_BODIES(Class, Base)             \
     REGISTER_PERSISTENT_CLASS(Class)
 
-#define PERSISTENT_RECORD(Class) \
-    PERSISTENT_BODIES(Class)     \
-    REGISTER_PERSISTENT_CLASS(Class)
+#define PERSISTENT_RECORD(Class) DERIVED_PERSISTENT_RECORD(Class, NoBaseRecord)

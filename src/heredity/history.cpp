@@ -62,7 +62,7 @@ void CreatureHistory::Describe(Record& r) {
     r.Since(28).Text(networkReference);
 }
 
-PERSISTENT_BODIES(CreatureHistory)
+PERSISTENT_BODIES(CreatureHistory, NoBaseRecord)
 
 void CreatureHistory::AddEvent(std::int32_t type, const std::string& moniker1,
                                const std::string& moniker2, bool announce) {

@@ -1,4 +1,14 @@
+#include "foundation/directory_manager.h"
 #include "reference/doc_table.h"
+
+namespace {
+
+DocTable::Row Folder(std::int32_t kind, const char* help) {
+    return {DirectoryManager::GetOption(kind), "String", DirectoryManager::GetDefaultFolder(kind),
+            help};
+}
+
+}  // namespace
 
 const DocTable& MachineConfigurationTable() {
     static const DocTable table = {
@@ -20,32 +30,30 @@ const DocTable& MachineConfigurationTable() {
              "is set is looked for where the game starts.  To use the data of a second game as "
              "well, put the prefix \"Auxiliary &lt;n&gt; \" before any of these options, as in "
              "\"Auxiliary 1 Bootstrap Directory\"."},
-            {"Sounds Directory", "String", "Sounds", "Where sounds are."},
-            {"Images Directory", "String", "Images", "Where pictures are."},
-            {"Genetics Directory", "String", "Genetics", "Where the genomes of creatures are."},
-            {"Body Data Directory", "String", "Body Data",
-             "Where the data of creatures' bodies is, with the ATT files that join their parts."},
-            {"Overlay Data Directory", "String", "Overlay Data",
-             "Where the clothes and other overlays of creatures are."},
-            {"Backgrounds Directory", "String", "Backgrounds",
-             "Where the backgrounds of metarooms are."},
-            {"Catalogue Directory", "String", "Catalogue",
-             "Where the catalogue files with the game's texts are."},
-            {"Bootstrap Directory", "String", "Bootstrap",
-             "Where the scripts are that make a new world."},
-            {"Worlds Directory", "String", "My Worlds", "Where worlds are saved."},
-            {"Exported Vivarions Directory", "String", "My Vivarions",
-             "Where exported creatures are."},
-            {"Resource Files Directory", "String", "My Agents", "Where agents to install are."},
-            {"Journal Directory", "String", "Journal",
-             "Where the files are that scripts write and read."},
-            {"Creature Database Directory", "String", "Creature Galleries",
-             "Where the ready-made pictures of creatures are kept."},
-            {"Users Directory", "String", "Users",
-             "Where the files of the Parlix online service are, among them creatures on their way "
-             "through the warp.  Normally only Quayholm uses it."},
-            {"Shaders Directory", "String", "Shaders",
-             "Where the user shaders (\".qvshad\" files) for @#SHDR@, @#SHDM@ and @#SHDF@ are."},
+            Folder(DirectoryKind::Sounds, "Where sounds are."),
+            Folder(DirectoryKind::Images, "Where pictures are."),
+            Folder(DirectoryKind::Genetics, "Where the genomes of creatures are."),
+            Folder(DirectoryKind::BodyData,
+                   "Where the data of creatures' bodies is, with the ATT files that join their "
+                   "parts."),
+            Folder(DirectoryKind::OverlayData,
+                   "Where the clothes and other overlays of creatures are."),
+            Folder(DirectoryKind::Backgrounds, "Where the backgrounds of metarooms are."),
+            Folder(DirectoryKind::Catalogue,
+                   "Where the catalogue files with the game's texts are."),
+            Folder(DirectoryKind::Bootstrap, "Where the scripts are that make a new world."),
+            Folder(DirectoryKind::Worlds, "Where worlds are saved."),
+            Folder(DirectoryKind::ExportedCreatures, "Where exported creatures are."),
+            Folder(DirectoryKind::Resources, "Where agents to install are."),
+            Folder(DirectoryKind::Journal, "Where the files are that scripts write and read."),
+            Folder(DirectoryKind::CreatureDatabase,
+                   "Where the ready-made pictures of creatures are kept."),
+            Folder(DirectoryKind::Users,
+                   "Where the files of the Parlix online service are, among them creatures on "
+                   "their way through the warp.  Normally only Quayholm uses it."),
+            Folder(DirectoryKind::Shaders,
+                   "Where the user shaders (\".qvshad\" files) for @#SHDR@, @#SHDM@ and @#SHDF@ "
+                   "are."),
             {"Win32 Auxiliary Game Name 1", "String", "(none)",
              "Windows only: the name in the registry of another installed game, such as "
              "\"Orvanel\", whose data this game uses too.  The other auxiliary options don't look "

@@ -178,3 +178,27 @@ TEST(AgentMovement, BumpingAgentsExchangeTheirSpeed) {
     EXPECT_NEAR(10, still.GetAgentReference().GetVelocity().x, 1e-3);
     EXPECT_GT(still.GetAgentReference().GetPosition().x, 125);
 }
+
+TEST(AgentMovement, WhoIsBumpedIntoWakesFromItsRest) {
+    AgentWorld world;
+    const AgentHandle ball = world.Add({2, 1, 1}, {500, 479});
+    const AgentHandle mover = world.Add({2, 1, 2}, {440, 479});
+    for (const AgentHandle& handle : {ball, mover}) {
+        Agent& agent = handle.GetAgentReference();
+        agent.SetAttributes(physical | Attribute::presence);
+        agent.SetElasticity(50);
+        agent.SetFriction(10);
+    }
+    world.Tick(400);
+    ASSERT_TRUE(ball.GetAgentReference().IsAtRest());
+    mover.GetAgentReference().SetVelocity({20, 0});
+    mover.GetAgentReference().StartMoving();
+    world.Tick(400);
+    EXPECT_GT(ball.GetAgentReference().GetPosition().x, 520);
+    EXPECT_TRUE(ball.GetAgentReference().IsAtRest());
+    // Two that lean on each other rest as well.
+    mover.GetAgentReference().MoveTo(ball.GetAgentReference().GetPosition() - Vector2{15, 0});
+    world.Tick(400);
+    EXPECT_TRUE(mover.GetAgentReference().IsAtRest());
+    EXPECT_TRUE(ball.GetAgentReference().IsAtRest());
+}

@@ -9,6 +9,7 @@
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "images/picture_files.h"
+#include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "images/tint_manager.h"
 #include "support/game_folder.h"
@@ -200,7 +201,7 @@ TEST_F(EntityImageTest, ClicksHitWhatIsDrawn) {
 TEST_F(EntityImageTest, ANewGalleryEndsTheTint) {
     EntityImage image(File("body.c16"), 0, 5, 0, 0, 0);
     const Gallery* gallery = image.GetGallery();
-    image.SetTint(200, 128, 128, 128, 128);
+    image.SetTint(MakeTintParams(200, 128, 128, 128, 128));
     EXPECT_TRUE(image.GetSprite().tintOn);
     EXPECT_TRUE(image.UsesExtendedFeatures());
     EXPECT_TRUE(image.ChangeGallery(File("body.c16"), 2, 0, true));
@@ -251,7 +252,7 @@ TEST_F(EntityImageTest, ComesBackFromWorldsOfEveryAge) {
             image.SetCameraShy(true);
             image.SetTransparency(100, true);
             image.SetStretch(30, 40, true);
-            if (version >= 49) image.SetTint(1, 2, 3, 4, 5);
+            if (version >= 49) image.SetTint(MakeTintParams(1, 2, 3, 4, 5));
             if (version >= 51) {
                 ShaderParams params{};
                 params[7] = 7;
@@ -309,7 +310,7 @@ TEST_F(EntityImageTest, SurvivesTheLossOfItsFile) {
 TEST_F(EntityImageTest, OldWorldsHoldATintAsPixels) {
     EntityImage image(File("Body.C16"), 0, 5, 10, 20, 2);
     image.SetPose(3);
-    image.SetTint(0, 128, 128, 128, 128);
+    image.SetTint(MakeTintParams(0, 128, 128, 128, 128));
     EXPECT_STREQ(Load(Save(image, 66))->GetClassName(), "EntityImage");
     const auto read = Load(Save(image, 39));
     ASSERT_STREQ(read->GetClassName(), "ClonedEntityImage");
