@@ -84,7 +84,11 @@ void SensoryFaculty::TakeStandpoint() const {
     standpoint = {centre.x, agent->GetWidth() / 2, around && around->wraps ? around->width : 0};
 }
 
+// Many brains have no lobes for this or for the details of what the creature looks at: then nobody
+// needs to find out.
 void SensoryFaculty::FeelSituation() {
+    Lobe& lobe = creature->GetBrain().GetLobeFromToken("situ");
+    if (lobe.GetNeuronCount() == 0) return;
     const LifeFaculty& life = creature->GetLifeFaculty();
     const float range = agent->GetRange();
     const float mate = FindNearestMate();
@@ -98,7 +102,6 @@ void SensoryFaculty::FeelSituation() {
         creature->GetMusicFaculty().CalculateMood(),
         creature->GetDriveLevel(Drives::fear),
         agent->GetSelfHandle() == World::Current()->GetSelectedCreature() ? 1.0f : 0.0f};
-    Lobe& lobe = creature->GetBrain().GetLobeFromToken("situ");
     std::int32_t neuron = 0;
     for (const float feeling : feelings)
         lobe.AddInput(neuron++, feeling);
@@ -122,9 +125,9 @@ float SensoryFaculty::FindNearestMate() const {
 
 void SensoryFaculty::LookAtIt() {
     const AgentHandle it = creature->GetItAgent();
-    if (!it.IsLive()) return;
-    Agent& seen = it.GetAgentReference();
     Lobe& lobe = creature->GetBrain().GetLobeFromToken("detl");
+    if (!it.IsLive() || lobe.GetNeuronCount() == 0) return;
+    Agent& seen = it.GetAgentReference();
     constexpr float near = 128;
     const float distance = GetWidthBetween(seen);
     if (distance < near) lobe.AddInput(2, (255 - 2 * distance) / 255);

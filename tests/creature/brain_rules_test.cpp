@@ -21,10 +21,24 @@ public:
         Gene gene = {
             'l', 'o', 'b', Byte(letter), 0, 1, 0, 0, 0, 0, Byte(1 + Below(6)), Byte(1 + Below(5))};
         gene.resize(25);
-        gene[17] = Below(2);
+        const bool together = Below(2);
+        gene[17] = !together && Below(2);
         AddRule(gene, false);
-        AddRule(gene, false);
+        const std::size_t rule = gene.size();
+        AddRule(gene, together);
+        if (together) LetTakeTurns(gene, rule);
         return gene;
+    }
+
+    // Half of the lobes have neurons that can be updated together, but for when they are disturbed
+    // and when they compete.
+    void LetTakeTurns(Gene& gene, std::size_t rule) {
+        constexpr int neuron = 3, disturb = 41, compete = 42, entry = 3;
+        for (std::size_t i = rule; i < gene.size(); i += entry) {
+            if (gene[i + 1] % 16 > 0 && gene[i + 1] % 16 < 5) gene[i + 1] = neuron;
+        }
+        gene[rule + entry * Below(15)] = disturb;
+        gene[gene.size() - entry] = compete;
     }
 
     // Half of them are wired so that their dendrites can be updated together, and most of those

@@ -1,5 +1,6 @@
 #include "creature/brain/lobe.h"
 
+#include <algorithm>
 #include <array>
 
 #include "creature/brain/brain_gene.h"
@@ -54,21 +55,32 @@ void Lobe::Update() {
     RuleContext context;
     context.neuron = RuleContext::Of(states, RuleItem::Neuron);
     context.spare = RuleContext::Of(states, RuleItem::Spare);
+    context.inputs = inputs.data();
     context.chemicals = chemicals;
-    const RuleProgram init(initRule, context);
     const RuleProgram update(updateRule, context);
 
     const std::size_t nobody = inputs.size();
     states.Clear(nobody);
     RuleItems items;
     items[RuleItem::Spare] = nobody;
-    for (std::size_t i = 0; i < inputs.size(); ++i) {
-        RuleContext::scratch[0] = std::exchange(inputs[i], 0.0f);
-        items[RuleItem::Source] = items[RuleItem::Neuron] = i;
-        bool won = initAlways && init.Run(items);
-        won |= update.Run(items);
-        if (won) items[RuleItem::Spare] = i;
+    if (!initAlways && update.CanRunSideBySide()) {
+        for (std::size_t done = 0, count; done < inputs.size(); done += count) {
+            count = std::min(inputs.size() - done, RuleProgram::mostAtOnce);
+            items[RuleItem::Source] = items[RuleItem::Neuron] = done;
+            update.RunSideBySide(items, count, false);
+        }
+        RuleContext::scratch[0] = inputs.back();
+    } else {
+        const RuleProgram init(initRule, context);
+        for (std::size_t i = 0; i < inputs.size(); ++i) {
+            RuleContext::scratch[0] = inputs[i];
+            items[RuleItem::Source] = items[RuleItem::Neuron] = i;
+            bool won = initAlways && init.Run(items);
+            won |= update.Run(items);
+            if (won) items[RuleItem::Spare] = i;
+        }
     }
+    std::ranges::fill(inputs, 0.0f);
     const std::size_t spare = items[RuleItem::Spare];
     winner = spare == nobody ? 0 : static_cast<std::int32_t>(spare);
 }

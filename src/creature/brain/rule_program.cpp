@@ -15,6 +15,9 @@ namespace {
 // The arithmetic of rules is written once, for single numbers as for four side by side.
 using Four = float __attribute__((vector_size(16)));
 using FourInts = std::int32_t __attribute__((vector_size(16)));
+// The same anywhere in an array.
+using FourOfMany = float __attribute__((vector_size(16), aligned(4)));
+using FourIntsOfMany = std::int32_t __attribute__((vector_size(16), aligned(4)));
 
 float Choose(bool condition, float yes, float no) {
     return condition ? yes : no;
@@ -36,6 +39,12 @@ Number Limit(Number value, float lowest = -1) {
     value = Choose(value == value, value, Number{});
     value = Choose(value < lowest, Number{} + lowest, value);
     return Choose(value > 1.0f, Number{} + 1.0f, value);
+}
+
+bool IsAny(FourInts conditions) {
+    using Two = std::int64_t __attribute__((vector_size(16)));
+    const auto halves = reinterpret_cast<Two>(conditions);
+    return (halves[0] | halves[1]) != 0;
 }
 
 constexpr int end = SVRule::length;
@@ -95,12 +104,10 @@ float LimitState(float value) {
 
 RuleProgram::RuleProgram(const SVRule& rule, const RuleContext& ruleContext)
     : context(ruleContext) {
-    for (int i = 0; i < SVRule::length; ++i) {
-        if (rule.entries[i].opcode != Opcode::Stop) length = i + 1;
-    }
-    for (int i = 0; i < SVRule::length + 2; ++i) {
-        steps[i].column = &steps[i].constant;
-        if (i >= length) continue;
+    length = SVRule::length;
+    while (length > 0 && rule.entries[length - 1].opcode == Opcode::Stop)
+        --length;
+    for (int i = 0; i < length; ++i) {
         steps[i].opcode = rule.entries[i].opcode;
         FindOperand(steps[i], rule.entries[i]);
     }
@@ -240,8 +247,7 @@ bool RuleProgram::RunAlone(Opcode opcode, float operand, const RuleItems& items)
         return context.neuron.At(items, state);
     };
     const auto spare = [&](std::size_t state) -> float& { return context.spare.At(items, state); };
-    const float number = std::fmod(RoundEven(operand), SVRule::states);
-    const auto state = static_cast<std::size_t>(number >= 0 ? number : 0);
+    const auto namedState = [operand] { return std::fmod(RoundEven(operand), SVRule::states); };
     switch (opcode) {
         case Opcode::BecomeSpare:
             return true;
@@ -254,16 +260,18 @@ bool RuleProgram::RunAlone(Opcode opcode, float operand, const RuleItems& items)
             neuron(0) += operand * DrawFraction();
             return false;
         case Opcode::FetchNeuronState:
-            if (number >= 0) neuron(4) = neuron(state);
+            if (const float state = namedState(); state >= 0)
+                neuron(4) = neuron(std::size_t(state));
             return false;
         case Opcode::PutNeuronState:
-            if (number >= 0) neuron(state) = neuron(4);
+            if (const float state = namedState(); state >= 0)
+                neuron(std::size_t(state)) = neuron(4);
             return false;
         case Opcode::FetchSpareState:
-            if (number >= 0) spare(4) = spare(state);
+            if (const float state = namedState(); state >= 0) spare(4) = spare(std::size_t(state));
             return false;
         case Opcode::PutSpareState:
-            if (number >= 0) spare(state) = spare(4);
+            if (const float state = namedState(); state >= 0) spare(std::size_t(state)) = spare(4);
             return false;
         default:
             return false;
@@ -274,38 +282,44 @@ bool RuleProgram::RunAlone(Opcode opcode, float operand, const RuleItems& items)
 // that has jumped waits for the entry that it jumped to.
 class RuleProgram::ManyItems {
 public:
-    ManyItems(const RuleProgram& rule, const RuleItems& firstItems, std::size_t count,
-              bool sameSource)
+    ManyItems(const RuleProgram& rule, RuleItems& firstItems, std::size_t count, bool sameSource)
         : program(rule),
           items(firstItems),
           sourceIsSame(sameSource),
           allRun(count % 4 == 0),
           last((count + 3) / 4 * 4) {
-        std::fill_n(resume.begin(), count, 0);
-        std::fill(resume.begin() + count, resume.begin() + last, end);
-        std::fill_n(rate.begin(), last, 0.0f);
-        const RuleContext::Vector& input = rule.context.input;
-        std::copy_n(Spread(input.GetColumn(0), input.item), last, accumulator.begin());
+        for (std::size_t i = 0; i < last; i += 4) {
+            At(&resume[i]) = FourInts{};
+            At(&rate[i]) = Four{};
+        }
+        for (std::size_t i = count; i < last; ++i)
+            resume[i] = end;
+        if (rule.context.inputs) {
+            std::copy_n(rule.context.inputs + items[RuleItem::Neuron], count, accumulator.begin());
+            return;
+        }
+        TakeColumn(rule.context.input.GetColumn(0), rule.context.input.item);
+        for (std::size_t i = 0; i < last; i += 4)
+            At(&accumulator[i]) = GetOperand(i);
     }
 
     const Step& Next() {
         entry = next++;
         step = &program.steps[entry];
-        operand = ReadOperand();
+        FindOperand();
         return *step;
     }
 
     template <class Function>
     void Load(Function function) {
         for (std::size_t i = first; i < last; i += 4) {
-            Put(&accumulator[i], i,
-                function(Get(&accumulator[i]), Get(operand + i), Get(&rate[i])));
+            Put(&accumulator[i], i, function(Get(&accumulator[i]), GetOperand(i), Get(&rate[i])));
         }
     }
     template <class Function>
     void SetTendRate(Function function) {
         for (std::size_t i = first; i < last; i += 4)
-            Put(&rate[i], i, function(Get(operand + i)));
+            Put(&rate[i], i, function(GetOperand(i)));
     }
     template <class Function>
     void Store(Function function) {
@@ -322,7 +336,7 @@ public:
             Four newFirst = Get(zeroth + i);
             Four newSecond = Get(second + i);
             Four newAccumulator = Get(&accumulator[i]);
-            function(newFirst, newSecond, newAccumulator, Get(operand + i), Get(&rate[i]));
+            function(newFirst, newSecond, newAccumulator, GetOperand(i), Get(&rate[i]));
             Put(zeroth + i, i, newFirst);
             Put(second + i, i, newSecond);
             Put(&accumulator[i], i, newAccumulator);
@@ -333,22 +347,23 @@ public:
         const FourInts yes = FourInts{} + program.GetNumber(ifTrue);
         const FourInts no = FourInts{} + program.GetNumber(ifFalse);
         FourInts earliest = FourInts{} + end;
+        std::size_t start = last;
+        std::size_t finish = first;
         for (std::size_t i = first; i < last; i += 4) {
-            const FourInts target = condition(Get(&accumulator[i]), Get(operand + i)) ? yes : no;
-            const FourInts waiting = Get(&resume[i]);
+            const FourInts target = condition(Get(&accumulator[i]), GetOperand(i)) ? yes : no;
+            const FourInts waiting = At(&resume[i]);
             const FourInts later = waiting <= entry ? target : waiting;
-            std::memcpy(&resume[i], &later, sizeof later);
+            At(&resume[i]) = later;
             earliest = later < earliest ? later : earliest;
+            if (IsAny(later < end)) {
+                start = std::min(start, i);
+                finish = i + 4;
+            }
         }
         next = std::min({earliest[0], earliest[1], earliest[2], earliest[3]});
         allRun = false;
-        const auto isOver = [&](std::size_t i) {
-            return std::min({resume[i], resume[i + 1], resume[i + 2], resume[i + 3]}) >= end;
-        };
-        while (first < last && isOver(first))
-            first += 4;
-        while (first < last && isOver(last - 4))
-            last -= 4;
+        first = start;
+        last = finish;
     }
     void Jump(const Step* target) {
         Branch([](Four, Four) { return FourInts{} == 0; }, target, target);
@@ -359,65 +374,77 @@ public:
         Jump(&program.steps[end]);
         return next == end;
     }
-    float GetFirstOperand() const { return operand[first]; }
-    // Rules with such entries don't get here: see CanRunSideBySide.
-    void RunAlone() {}
+    float GetFirstOperand() const { return operand[isSpread ? first : 0]; }
+    void RunAlone() {
+        RuleItems one = items;
+        for (std::size_t i = first; i < last; ++i) {
+            if (!allRun && resume[i] > entry) continue;
+            one[RuleItem::Source] = one[RuleItem::Neuron] = items[RuleItem::Neuron] + i;
+            if (program.RunAlone(step->opcode, operand[isSpread ? i : 0], one))
+                one[RuleItem::Spare] = one[RuleItem::Neuron];
+        }
+        items[RuleItem::Spare] = one[RuleItem::Spare];
+    }
 
 private:
-    static Four Get(const float* numbers) {
-        Four four;
-        std::memcpy(&four, numbers, sizeof four);
-        return four;
+    static FourOfMany& At(float* numbers) { return reinterpret_cast<FourOfMany&>(*numbers); }
+    static FourIntsOfMany& At(std::int32_t* numbers) {
+        return reinterpret_cast<FourIntsOfMany&>(*numbers);
     }
-    static FourInts Get(const std::int32_t* numbers) {
-        FourInts four;
-        std::memcpy(&four, numbers, sizeof four);
-        return four;
-    }
+    static Four Get(const float* numbers) { return reinterpret_cast<const FourOfMany&>(*numbers); }
     // Changes the numbers of those dendrites that are at this entry.
-    void Put(float* numbers, std::size_t i, Four value) const {
-        if (!allRun) value = Get(&resume[i]) <= entry ? value : Get(numbers);
-        std::memcpy(numbers, &value, sizeof value);
+    void Put(float* numbers, std::size_t i, Four value) {
+        if (!allRun) value = At(&resume[i]) <= entry ? value : At(numbers);
+        At(numbers) = value;
     }
 
     bool IsSame(RuleItem item) const {
         return item == RuleItem::None || item == RuleItem::Spare ||
                (item == RuleItem::Source && sourceIsSame);
     }
-    // The numbers of all dendrites, one behind the other.
-    const float* Spread(const float* column, RuleItem item) {
-        if (!IsSame(item)) return column + items[item];
-        std::fill(spread.begin() + first, spread.begin() + last, column[items[item]]);
-        return spread.data();
+    Four GetOperand(std::size_t i) const { return Get(operand + (isSpread ? i : 0)); }
+    void TakeColumn(const float* column, RuleItem item) {
+        const float* const value = column + items[item];
+        isSpread = !IsSame(item);
+        if (isSpread) {
+            operand = value;
+        } else {
+            std::fill_n(spread.begin(), 4, *value);
+            operand = spread.data();
+        }
     }
-    const float* SpreadChemicals(RuleItem item) {
+    void TakeChemicals(RuleItem item) {
         for (std::size_t i = first; i < last; ++i) {
             const std::size_t id = items[item] + (IsSame(item) ? 0 : i);
             spread[i] = program.context.chemicals[(step->chemical + id) % 256];
         }
-        return spread.data();
+        isSpread = true;
+        operand = spread.data();
     }
-    const float* ReadOperand() {
+    void FindOperand() {
         switch (step->special) {
             case Step::Special::Accumulator:
-                return accumulator.data();
+                isSpread = true;
+                operand = accumulator.data();
+                break;
             case Step::Special::ChemicalOfSource:
-                return SpreadChemicals(RuleItem::Source);
+                return TakeChemicals(RuleItem::Source);
             case Step::Special::ChemicalOfNeuron:
-                return SpreadChemicals(RuleItem::Neuron);
+                return TakeChemicals(RuleItem::Neuron);
             default:
-                return Spread(step->column, step->item);
+                TakeColumn(step->column, step->item);
         }
     }
 
     const RuleProgram& program;
-    const RuleItems items;
+    RuleItems& items;
     const bool sourceIsSame;
     bool allRun;            // none has branched yet
     std::size_t first = 0;  // and last: those that aren't over, rounded to groups of four
     std::size_t last;
     const Step* step = nullptr;
-    const float* operand = nullptr;
+    const float* operand = nullptr;  // of each dendrite, one behind the other, or four of the same
+    bool isSpread = false;
     int entry = 0;
     int next = 0;
     std::array<float, mostAtOnce> accumulator;
@@ -540,27 +567,46 @@ bool RuleProgram::Run(const RuleItems& items) const {
     return item.HasWon();
 }
 
-void RuleProgram::RunSideBySide(const RuleItems& first, std::size_t count, bool sameSource) const {
+void RuleProgram::RunSideBySide(RuleItems& first, std::size_t count, bool sameSource) const {
     ManyItems items(*this, first, count, sameSource);
     Execute(items);
 }
 
 bool RuleProgram::CanRunSideBySide(const RuleProgram& first, const RuleProgram& second) {
     bool learned = false;
-    return first.CanRunSideBySide(learned) && second.CanRunSideBySide(learned);
+    return first.CanRunSideBySide(learned, false) && second.CanRunSideBySide(learned, false);
+}
+
+// Neurons take turns where chance disturbs them, and at the end, where they compete. That is as if
+// each ran alone, as long as no other entry knows of chance, of the spare neuron or of the input.
+bool RuleProgram::CanRunSideBySide() const {
+    bool isDisturbed = false;
+    for (int i = 0; i < length; ++i) {
+        const Step& step = steps[i];
+        const bool competes = step.opcode == Opcode::Compete || step.opcode == Opcode::BecomeSpare;
+        if (competes && i + 1 < length) return false;
+        if (step.opcode == Opcode::DisturbNeuron && std::exchange(isDisturbed, true)) return false;
+        if (step.item == RuleItem::Spare || step.column == RuleContext::scratch.data())
+            return false;
+    }
+    bool learned = false;
+    return CanRunSideBySide(learned, true);
 }
 
 // Not when the run for one dendrite may change what the next one reads: their source neuron, the
 // random numbers, or what is set for the whole tract, unless each of them sets it alike.
-bool RuleProgram::CanRunSideBySide(bool& learned) const {
+bool RuleProgram::CanRunSideBySide(bool& learned, bool takesTurns) const {
     bool branched = false;
     for (int i = 0; i < length; ++i) {
         const Step& step = steps[i];
         const bool isSame = step.special == Step::Special::None && step.item == RuleItem::None;
         if (step.special == Step::Special::Random) return false;
         switch (step.opcode) {
+            case Opcode::BecomeSpare:
             case Opcode::Compete:
             case Opcode::DisturbNeuron:
+                if (!takesTurns) return false;
+                break;
             case Opcode::FetchNeuronState:
             case Opcode::PutNeuronState:
             case Opcode::FetchSpareState:

@@ -58,7 +58,8 @@ struct RuleContext {
     // context lacks, and the first of them brings a neuron its input.
     inline static std::array<float, SVRule::states> scratch{};
 
-    Vector input;  // the accumulator begins with its first state
+    Vector input;                   // the accumulator begins with its first state
+    const float* inputs = nullptr;  // of a lobe's neurons: with them it begins side by side
     Vector dendrite;
     Vector neuron;
     Vector spare;
@@ -80,11 +81,14 @@ public:
     // Runs for neighbouring dendrites at once, to the same results as one after the other. The
     // neurons that they lead to must be neighbours too; the source neurons are, or are all the
     // same.
-    void RunSideBySide(const RuleItems& first, std::size_t count, bool sameSource) const;
+    void RunSideBySide(RuleItems& first, std::size_t count, bool sameSource) const;
     static constexpr std::size_t mostAtOnce = 64;
     // Whether two rules that run in turn for each dendrite allow it. The source neurons must belong
     // to another lobe.
     static bool CanRunSideBySide(const RuleProgram& first, const RuleProgram& second);
+    // The same for a rule that runs for the neurons of a lobe. The last one that wins becomes the
+    // spare one.
+    bool CanRunSideBySide() const;
 
 private:
     struct Step {
@@ -97,7 +101,9 @@ private:
             ChemicalOfNeuron
         };
 
-        float* column = nullptr;  // the operand, for the first item of its kind
+        inline static float zero = 0;
+
+        float* column = &zero;  // the operand, for the first item of its kind
         float constant = 0;
         SVRule::Opcode opcode = SVRule::Opcode::Stop;
         RuleItem item = RuleItem::None;
@@ -112,7 +118,7 @@ private:
     template <class Items>
     void Execute(Items& items) const;
     bool RunAlone(SVRule::Opcode opcode, float operand, const RuleItems& items) const;
-    bool CanRunSideBySide(bool& learned) const;
+    bool CanRunSideBySide(bool& learned, bool takesTurns) const;
 
     RuleContext context;
     // Ends with two that stop: a condition in the last entry skips one.

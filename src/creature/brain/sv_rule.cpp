@@ -45,16 +45,6 @@ SVRule::Entry EntryFrom(const StoredEntry& stored) {
 
 }  // namespace
 
-bool SVRule::IsStore(Opcode opcode) {
-    return opcode == Opcode::Clear || opcode == Opcode::Store || opcode == Opcode::AddAndStore ||
-           opcode == Opcode::TendAndStore || opcode == Opcode::StoreMagnitude;
-}
-
-bool SVRule::HasOperand(Opcode opcode) {
-    return opcode != Opcode::Stop && opcode != Opcode::Nothing && opcode != Opcode::BecomeSpare &&
-           opcode != Opcode::Compete;
-}
-
 void SVRule::ReadGene(BrainGene& gene) {
     for (Entry& entry : entries) {
         entry.opcode = static_cast<Opcode>(gene.ReadByte() % opcodeCount);

@@ -48,8 +48,15 @@ public:
         float value = 0;
     };
 
-    static bool IsStore(Opcode opcode);
-    static bool HasOperand(Opcode opcode);
+    static bool IsStore(Opcode opcode) {
+        return opcode == Opcode::Clear || opcode == Opcode::Store ||
+               opcode == Opcode::AddAndStore || opcode == Opcode::TendAndStore ||
+               opcode == Opcode::StoreMagnitude;
+    }
+    static bool HasOperand(Opcode opcode) {
+        return opcode != Opcode::Stop && opcode != Opcode::Nothing &&
+               opcode != Opcode::BecomeSpare && opcode != Opcode::Compete;
+    }
     // Whether the operand is one of the four vectors of states.
     static bool IsVector(Operand operand) {
         return operand >= Operand::Input && operand <= Operand::Spare;

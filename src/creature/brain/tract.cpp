@@ -84,7 +84,7 @@ void Tract::Update() {
             for (std::size_t done = 0, count; done < bundle.size; done += count) {
                 count = std::min(bundle.size - done, RuleProgram::mostAtOnce);
                 aimAt(bundle.first + done);
-                init.RunSideBySide(items, count, bundle.sameSource);
+                if (initAlways) init.RunSideBySide(items, count, bundle.sameSource);
                 update.RunSideBySide(items, count, bundle.sameSource);
                 follow(bundle.first + done, count);
             }
