@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "creature/body/body_part_files.h"
+#include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
@@ -16,6 +17,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {
         appState = {};
         engineVariables.clear();
+        inputEventQueue = {};
         RandomGenerator::Seed(0);
         BodyPartFiles::ClearCaches();
         // The fast packer doesn't always make the same bytes of the same content, and many tests
