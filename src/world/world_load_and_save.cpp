@@ -158,7 +158,8 @@ void World::FinishLoading() {
         module->WorldLoaded();
     MainCamera& camera = MainCamera::Instance();
     camera.needsRedraw = true;
-    camera.Render(0, false, true);
+    // The world that games start with may only lead on to another.
+    if (appState.pendingWorldName.empty()) camera.Render(0, false, true);
 }
 
 // ---- Saving -------------------------------------------------------------------------------------
