@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <fstream>
+#include <set>
+#include <utility>
 
 #include "foundation/archive.h"
 #include "foundation/record.h"
@@ -14,7 +16,14 @@
 
 namespace {
 
-constexpr const char* listName = "ClimbingOutOfTheBasement";
+// The list of the files that were made since the load. A long session makes thousands of genomes,
+// and only the last part of the list is written again for each.
+constexpr std::size_t mostInPart = 200;
+
+std::string ListPart(std::size_t number) {
+    const std::string ending = number == 0 ? "" : std::to_string(number + 1);
+    return World::GetBasementDirectory() + "ClimbingOutOfTheBasement" + ending;
+}
 
 std::string FolderInWorld(const char* folder) {
     std::string path;
@@ -28,10 +37,6 @@ auto IsFile(const FilePath& file) {
         return other.GetKind() == file.GetKind() &&
                EqualsIgnoringCase(other.GetName(), file.GetName());
     };
-}
-
-bool Contains(const std::vector<FilePath>& files, const FilePath& file) {
-    return std::any_of(files.begin(), files.end(), IsFile(file));
 }
 
 bool Remove(std::vector<FilePath>& files, const FilePath& file) {
@@ -127,18 +132,35 @@ bool World::KeepFile(const FilePath& file) {
 }
 
 void World::MarkFileCreated(const FilePath& file) {
-    if (!file.Exists() || KeepFile(file)) return;
+    if (!file.Exists()) return;
+    filesToFlush.push_back(file);
+    if (KeepFile(file)) return;
+    const std::size_t part = filesCreated.size() / mostInPart;
     filesCreated.push_back(file);
-    WriteList(GetBasementDirectory() + listName, filesCreated);
+    std::vector<FilePath> last(filesCreated.begin() + std::ptrdiff_t(part * mostInPart),
+                               filesCreated.end());
+    WriteList(ListPart(part), last);
 }
 
 // The archive's own list names the files that were there when it was written.
 void World::RestoreFromBasement() {
-    const std::string basement = GetBasementDirectory();
-    for (const FilePath& file : ReadList(basement + listName)) {
-        if (!Contains(filesCreated, file)) MoveInto(basement, file, file.GetLocation());
+    const auto keyOf = [](const FilePath& file) {
+        return std::pair(file.GetKind(), LowerCased(file.GetName()));
+    };
+    std::set<std::pair<std::int32_t, std::string>> saved;
+    for (const FilePath& file : filesCreated)
+        saved.insert(keyOf(file));
+    std::size_t parts = 0;
+    for (; FileExists(ListPart(parts)); ++parts) {
+        for (const FilePath& file : ReadList(ListPart(parts))) {
+            if (!saved.contains(keyOf(file)))
+                MoveInto(GetBasementDirectory(), file, file.GetLocation());
+        }
     }
-    DeleteOneFile(basement + listName);
+    // The last one first: whoever is killed here must not leave a part that a later list goes on
+    // to.
+    while (parts > 0)
+        DeleteOneFile(ListPart(--parts));
     filesCreated.clear();
 }
 

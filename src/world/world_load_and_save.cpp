@@ -199,7 +199,8 @@ bool World::BeginSave() {
 void World::StartSaving(const std::shared_ptr<ArchiveContent>& content) {
     WorldSnapshot snapshot{content, FolderOf(name), GetWorldArchiveName(), {}, backupPending};
     CreateFolder(snapshot.folder);  // somebody may have tidied up while the world was open
-    for (const FilePath& file : filesCreated)
+    filesInSave = filesToFlush.size();
+    for (const FilePath& file : filesToFlush)
         snapshot.createdFiles.push_back(file.GetLocation());
     saving =
         std::async(std::launch::async | std::launch::deferred, [snapshot = std::move(snapshot)] {
@@ -221,6 +222,7 @@ bool World::FinishSave() {
         ShowErrorMessage(exception.what(), saveContext);
         return GiveUpSave();
     }
+    filesToFlush.erase(filesToFlush.begin(), filesToFlush.begin() + std::ptrdiff_t(filesInSave));
     backupPending = false;
     return true;
 }

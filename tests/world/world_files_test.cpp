@@ -269,6 +269,25 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
     EXPECT_TRUE(game.Has(File("Attic/kept.s16")));
 }
 
+// A long session makes thousands of genomes.
+TEST_F(WorldFiles, ManyNewFilesFollowTheSavedState) {
+    ASSERT_TRUE(Load());
+    constexpr int saved = 250, all = 650;
+    for (int i = 0; i < all; ++i) {
+        if (i == saved) world->Save();
+        const std::string name = std::to_string(i) + ".gen";
+        game.Write(File("Genetics/" + name), "genome");
+        world->MarkFileCreated({name, DirectoryKind::Genetics});
+    }
+    ASSERT_TRUE(Load());
+    for (int i = 0; i < all; ++i) {
+        const std::string folder = i < saved ? "Genetics/" : "Basement/";
+        EXPECT_TRUE(game.Has(File(folder + std::to_string(i) + ".gen"))) << i;
+    }
+    const std::filesystem::directory_iterator basement(game.Path(File("Basement")));
+    EXPECT_EQ(all - saved, std::distance(begin(basement), end(basement))) << "a list is left";
+}
+
 // Its lists may name anything.
 TEST_F(WorldFiles, AStrangersWorldMovesOnlyItsOwnFiles) {
     const FilePath others[] = {{"Mine/SpaceAndAllThatIsOutThere", DirectoryKind::Worlds},
