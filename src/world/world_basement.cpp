@@ -17,7 +17,8 @@
 namespace {
 
 // The list of the files that were made since the load. A long session makes thousands of genomes,
-// and only the last part of the list is written again for each.
+// and only the last part of the list is written again for each. Every part begins with the last
+// file of the one before it, which tells it from what another session has left.
 constexpr std::size_t mostInPart = 200;
 
 std::string ListPart(std::size_t number) {
@@ -136,10 +137,10 @@ void World::MarkFileCreated(const FilePath& file) {
     filesToFlush.push_back(file);
     if (KeepFile(file)) return;
     const std::size_t part = filesCreated.size() / mostInPart;
+    const std::size_t first = part == 0 ? 0 : part * mostInPart - 1;
     filesCreated.push_back(file);
-    std::vector<FilePath> last(filesCreated.begin() + std::ptrdiff_t(part * mostInPart),
-                               filesCreated.end());
-    WriteList(ListPart(part), last);
+    std::vector<FilePath> files(filesCreated.begin() + std::ptrdiff_t(first), filesCreated.end());
+    WriteList(ListPart(part), files);
 }
 
 // The archive's own list names the files that were there when it was written.
@@ -150,17 +151,18 @@ void World::RestoreFromBasement() {
     std::set<std::pair<std::int32_t, std::string>> saved;
     for (const FilePath& file : filesCreated)
         saved.insert(keyOf(file));
-    std::size_t parts = 0;
-    for (; FileExists(ListPart(parts)); ++parts) {
-        for (const FilePath& file : ReadList(ListPart(parts))) {
-            if (!saved.contains(keyOf(file)))
-                MoveInto(GetBasementDirectory(), file, file.GetLocation());
-        }
+    std::vector<FilePath> created;
+    for (std::size_t part = 0;; ++part) {
+        const std::vector<FilePath> files = ReadList(ListPart(part));
+        if (files.empty() || (!created.empty() && !IsFile(created.back())(files.front()))) break;
+        created.insert(created.end(), files.begin(), files.end());
     }
-    // The last one first: whoever is killed here must not leave a part that a later list goes on
-    // to.
-    while (parts > 0)
-        DeleteOneFile(ListPart(--parts));
+    for (const FilePath& file : created) {
+        if (!saved.contains(keyOf(file)))
+            MoveInto(GetBasementDirectory(), file, file.GetLocation());
+    }
+    for (std::size_t part = 0; FileExists(ListPart(part)); ++part)
+        DeleteOneFile(ListPart(part));
     filesCreated.clear();
 }
 
