@@ -2,10 +2,13 @@
 
 #include <benchmark/benchmark.h>
 
+#include <chrono>
+
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "creature/genome_files.h"
 #include "foundation/random.h"
+#include "nursery.h"
 #include "support/temporary_folder.h"
 #include "world/world.h"
 
@@ -58,7 +61,33 @@ void CreatureFound(benchmark::State& state) {
     }
 }
 
+// One more genome after a long session that has made many: each is a file that the world remembers.
+void GenomeMade(benchmark::State& state) {
+    Nursery nursery;
+    nursery.game.Write("Genetics/first.gen", nursery.genome);
+    std::int32_t slot = 0;
+    const auto make = [&] {
+        if (!nursery.egg->GetGenomeStore().CloneSlot(++slot, "first"))
+            state.SkipWithError("no genome");
+    };
+    while (slot < state.range(0))
+        make();
+    for (auto _ : state)
+        make();
+    const auto milliseconds = [](auto work) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        const std::chrono::duration<double, std::milli> taken =
+            std::chrono::steady_clock::now() - start;
+        return taken.count();
+    };
+    nursery.world.Save();
+    state.counters["next_save_ms"] = milliseconds([&] { nursery.world.BeginSave(); });
+    state.counters["on_disk_ms"] = milliseconds([&] { nursery.world.FinishSave(); });
+}
+
 }  // namespace
 
+BENCHMARK(GenomeMade)->Arg(0)->Arg(5000)->Iterations(100)->Unit(benchmark::kMicrosecond);
 BENCHMARK(GenomesCross)->Arg(1000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(CreatureFound)->Arg(20000);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 void TickPacer::BeginRound(double elapsed, int tickLength, int worldSpeed) {
     period = double(worldSpeed) * tickLength / 50;
     collected += elapsed;
+    if (std::exchange(isNew, false)) collected += period;  // the first tick comes at once
     mostTicks = std::max(1, int(std::ceil(4.0 * tickLength / period)));
     ticks = 0;
 }

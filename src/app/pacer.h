@@ -19,6 +19,7 @@ private:
     double period = 50;
     int mostTicks = 1;
     int ticks = 0;
+    bool isNew = true;
 };
 
 // Decides when the next frame is due, in nanoseconds.

@@ -43,7 +43,8 @@ void CarryOutDisplayRequests() {
         std::cerr << "myDisplaySettingsErrorNextTick" << std::flush;
     if (std::exchange(appState.windowMoved, false) && !camera.disabled)
         DisplayEngine::Instance().PersistWindowGeometry();
-    if (std::exchange(appState.refreshView, false)) {
+    const bool isLeaving = !appState.pendingWorldName.empty();
+    if (!isLeaving && std::exchange(appState.refreshView, false)) {
         camera.UpdateInterfaceSize();
         camera.UpdateView(true);
         App::TellWindowResized();

@@ -107,7 +107,7 @@ private:
     bool AttachPixels(std::size_t headers, std::uint32_t imageCount);
     void AttachC16Images();
     bool AttachTiles();
-    bool DecodeImages();
+    bool AttachPNGs();
     void CutTiles(const std::uint16_t* picture, std::int32_t width, std::int32_t height);
 
     std::uint32_t ReadCount() const;

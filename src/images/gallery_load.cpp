@@ -21,55 +21,41 @@ std::vector<std::uint8_t> ReadFile(const std::string& path) {
     return bytes;
 }
 
-// As DecodePNG, for the small pictures that are read anew all the time, since each of their users
-// draws into his own: speech bubbles above all. The last ones are kept.
-std::unique_ptr<std::uint32_t[]> DecodeAgain(std::span<const std::uint8_t> stream,
-                                             std::uint32_t& width, std::uint32_t& height) {
-    struct Picture {
-        std::vector<std::uint8_t> stream;
-        std::uint32_t width;
-        std::uint32_t height;
-        std::vector<std::uint32_t> pixels;
-    };
-    constexpr std::size_t mostPictures = 32;
-    constexpr std::size_t mostPixels = 256 * 256;
-    static std::vector<Picture> pictures;  // the last one that was used comes first
-
-    auto known = std::ranges::find_if(
-        pictures, [&](const Picture& each) { return std::ranges::equal(each.stream, stream); });
-    if (known == pictures.end()) {
-        auto pixels = DecodePNG(stream, width, height);
-        const std::size_t area = std::size_t{width} * height;
-        if (!pixels || area > mostPixels) return pixels;
-        if (pictures.size() == mostPictures) pictures.pop_back();
-        known = pictures.insert(
-            pictures.end(),
-            {{stream.begin(), stream.end()}, width, height, {pixels.get(), pixels.get() + area}});
-    }
-    std::rotate(pictures.begin(), known, known + 1);
-    const Picture& picture = pictures.front();
-    width = picture.width;
-    height = picture.height;
-    auto pixels = std::make_unique_for_overwrite<std::uint32_t[]>(picture.pixels.size());
-    std::ranges::copy(picture.pixels, pixels.get());
-    return pixels;
+// Reads the header of image i of a sprite file, and finds its PNG stream.
+std::span<const std::uint8_t> FindImage(std::span<const std::uint8_t> file, std::uint32_t i,
+                                        Bitmap& image) {
+    const std::uint32_t imagesInFile = ReadNumber<std::uint16_t>(file, 4);
+    const std::size_t header = SpriteHeaderSize + i * ImageHeaderSize;
+    ReadImageHeader(file, header, image);
+    const std::size_t end = i + 1 < imagesInFile
+                                ? ReadNumber<std::uint32_t>(file, header + ImageHeaderSize)
+                                : file.size();
+    return FindPNGStream(file, image.offset, end);
 }
 
-// Decodes the stream of image i, and takes the size that it really has. Headers stand behind each
-// other at the given place.
-bool DecodeImage(std::span<const std::uint8_t> file, std::size_t headers, std::uint32_t i,
-                 std::uint32_t imagesInFile, Bitmap& image,
-                 decltype(DecodePNG)& decode = DecodePNG) {
-    ReadImageHeader(file, headers + i * ImageHeaderSize, image);
-    const std::size_t end =
-        i + 1 < imagesInFile ? ReadNumber<std::uint32_t>(file, headers + (i + 1) * ImageHeaderSize)
-                             : file.size();
-    std::uint32_t width = 0, height = 0;
-    auto pixels = decode(FindPNGStream(file, image.offset, end), width, height);
-    if (!pixels) return false;
+// An image takes the size that its stream really has, whatever its header says.
+void SetSize(Bitmap& image, std::uint32_t width, std::uint32_t height) {
     image.width = static_cast<std::int32_t>(width);
     image.height = static_cast<std::int32_t>(height);
+}
+
+bool DecodeImage(std::span<const std::uint8_t> file, std::uint32_t i, Bitmap& image) {
+    std::uint32_t width = 0, height = 0;
+    auto pixels = DecodePNG(FindImage(file, i, image), width, height);
+    if (!pixels) return false;
+    SetSize(image, width, height);
     image.SetDecodedPixels(std::move(pixels));
+    return true;
+}
+
+// Leaves the decoding to whoever first looks at the image: most are never seen. The file must
+// outlive it.
+bool AttachImage(std::span<const std::uint8_t> file, std::uint32_t i, Bitmap& image) {
+    const auto stream = FindImage(file, i, image);
+    std::uint32_t width = 0, height = 0;
+    if (!CheckPNG(stream, width, height)) return DecodeImage(file, i, image);
+    SetSize(image, width, height);
+    image.AttachPNG(stream);
     return true;
 }
 
@@ -124,7 +110,7 @@ bool Gallery::Load() {
     if (data.size() < SpriteHeaderSize) return false;
     flags = ReadNumber<std::uint32_t>(data, 0);
     if (kind == Background) return AttachTiles();
-    if (flags & ImagesArePNG) return DecodeImages();
+    if (flags & ImagesArePNG) return AttachPNGs();
     if (flags & ImagesAreRuns) {
         AttachC16Images();
         return true;
@@ -162,13 +148,13 @@ void Gallery::AttachC16Images() {
     kind = CompressedSprites;
 }
 
-bool Gallery::DecodeImages() {
+bool Gallery::AttachPNGs() {
     const std::uint32_t imageCount = ReadCount();
     if (imageCount == 0 || data.size() < SpriteHeaderSize + imageCount * ImageHeaderSize)
         return false;
     MakeImages(imageCount);
     for (std::uint32_t i = 0; i < count; ++i) {
-        if (!DecodeImage(data, SpriteHeaderSize, i, imageCount, images[i])) {
+        if (!AttachImage(data, i, images[i])) {
             MakeImages(0);
             return false;
         }
@@ -211,9 +197,7 @@ bool Gallery::LoadWholeFile() {
     if (streams) {
         if (bytes.size() < SpriteHeaderSize + inFile * ImageHeaderSize) return false;
         for (std::uint32_t i = 0; i < count; ++i) {
-            if (!DecodeImage(bytes, SpriteHeaderSize, firstImage + i, inFile, images[i],
-                             DecodeAgain))
-                return false;
+            if (!DecodeImage(bytes, firstImage + i, images[i])) return false;
         }
         return true;
     }
@@ -309,8 +293,7 @@ bool Gallery::DecodeById(const std::map<int, Gallery*>& layers, int id, std::uin
     last = std::min(last, gallery.count - 1);
     if (gallery.images && gallery.flags & ImagesArePNG) {
         for (std::uint32_t i = first; i <= last; ++i) {
-            if (!DecodeImage(file, SpriteHeaderSize, i, gallery.count, gallery.images[i]))
-                return false;
+            if (!AttachImage(file, i, gallery.images[i])) return false;
             gallery.images[i].ApplyTint(tint);
         }
         return true;

@@ -16,6 +16,9 @@ constexpr std::int32_t LargestImageSide = 16384;
 // and height of no use.
 std::unique_ptr<std::uint32_t[]> DecodePNG(std::span<const std::uint8_t> data, std::uint32_t& width,
                                            std::uint32_t& height);
+// Whether a PNG stream is whole, by its checksums, and the picture's size if so. That takes a
+// small part of the time that decoding does.
+bool CheckPNG(std::span<const std::uint8_t> data, std::uint32_t& width, std::uint32_t& height);
 // Empty when it fails.
 std::vector<std::uint8_t> EncodePNG(const std::uint32_t* pixels, std::int32_t width,
                                     std::int32_t height);

@@ -1,5 +1,7 @@
 #include <png.h>
+#include <zlib.h>
 
+#include <cstring>
 #include <limits>
 #include <new>
 
@@ -8,6 +10,15 @@
 #include "images/image_codecs.h"
 #include "images/sprite_formats.h"
 #include "platform/durable_file.h"
+
+namespace {
+
+bool IsPictureSize(std::uint32_t width, std::uint32_t height) {
+    constexpr std::uint32_t limit = LargestImageSide;
+    return width >= 1 && width <= limit && height >= 1 && height <= limit;
+}
+
+}  // namespace
 
 std::unique_ptr<std::uint32_t[]> DecodePNG(std::span<const std::uint8_t> data, std::uint32_t& width,
                                            std::uint32_t& height) {
@@ -18,9 +29,8 @@ std::unique_ptr<std::uint32_t[]> DecodePNG(std::span<const std::uint8_t> data, s
     image.format = PNG_FORMAT_RGBA;
     width = image.width;
     height = image.height;
-    constexpr std::uint32_t limit = LargestImageSide;
     std::unique_ptr<std::uint32_t[]> pixels;
-    if (width >= 1 && width <= limit && height >= 1 && height <= limit) {
+    if (IsPictureSize(width, height)) {
         pixels.reset(new (std::nothrow) std::uint32_t[std::size_t{width} * height]);
     }
     if (!pixels) {
@@ -30,6 +40,26 @@ std::unique_ptr<std::uint32_t[]> DecodePNG(std::span<const std::uint8_t> data, s
     const auto stride = static_cast<png_int_32>(width * 4);
     if (!png_image_finish_read(&image, nullptr, pixels.get(), stride, nullptr)) return nullptr;
     return pixels;
+}
+
+bool CheckPNG(std::span<const std::uint8_t> data, std::uint32_t& width, std::uint32_t& height) {
+    constexpr std::size_t signature = 8;
+    constexpr std::size_t around = 12;  // a chunk's length, name and checksum
+    if (data.size() < signature || png_sig_cmp(data.data(), 0, signature) != 0) return false;
+    for (data = data.subspan(signature); data.size() >= around;) {
+        const std::size_t size = png_get_uint_32(data.data());
+        if (size > data.size() - around) return false;
+        const std::uint8_t* const name = data.data() + 4;
+        const std::uint8_t* const content = name + 4;
+        if (crc32_z(0, name, 4 + size) != png_get_uint_32(content + size)) return false;
+        if (size == 13 && std::memcmp(name, "IHDR", 4) == 0) {
+            width = png_get_uint_32(content);
+            height = png_get_uint_32(content + 4);
+        }
+        if (std::memcmp(name, "IEND", 4) == 0) return IsPictureSize(width, height);
+        data = data.subspan(around + size);
+    }
+    return false;
 }
 
 std::vector<std::uint8_t> EncodePNG(const std::uint32_t* pixels, std::int32_t width,

@@ -1,10 +1,12 @@
 #include "platform/memory_info.h"
 
 #include <malloc.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
 #include <map>
 #include <string>
@@ -38,6 +40,13 @@ void KeepFreedMemory() {
 #ifdef __GLIBC__
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
-    mallopt(M_TOP_PAD, 1 << 20);
+    constexpr std::size_t first = 128 << 20, later = 1 << 20;
+    auto* const start = static_cast<std::byte*>(sbrk(0));
+    mallopt(M_TOP_PAD, first);
+    void* volatile piece = std::malloc(later);  // else the compiler leaves it out
+    std::free(piece);
+    mallopt(M_TOP_PAD, later);
+    const auto size = static_cast<std::byte*>(sbrk(0)) - start;
+    if (size > 0) madvise(start, static_cast<std::size_t>(size), MADV_HUGEPAGE);
 #endif
 }

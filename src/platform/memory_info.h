@@ -21,5 +21,6 @@ MemoryFigures GetMemoryFigures();
 
 // Call it before anything else. Memory that the program frees then stays with it: lists that grow
 // and saves of large worlds would else get theirs from the system again each time, which takes
-// longer than filling it.
+// longer than filling it. The first 128 MiB come in large pages: in a virtual machine, the
+// game starts in two thirds of the time.
 void KeepFreedMemory();

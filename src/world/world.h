@@ -234,4 +234,6 @@ private:
     std::vector<FilePath> filesGivenUp;
     std::vector<FilePath> filesForAttic;
     std::vector<FilePath> filesCreated;
+    std::vector<FilePath> filesToFlush;  // by the next save
+    std::size_t filesInSave = 0;         // those of them that the running save flushes
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <fstream>
+#include <set>
+#include <utility>
 
 #include "foundation/archive.h"
 #include "foundation/record.h"
@@ -14,7 +16,15 @@
 
 namespace {
 
-constexpr const char* listName = "ClimbingOutOfTheBasement";
+// The list of the files that were made since the load. A long session makes thousands of genomes,
+// and only the last part of the list is written again for each. Every part begins with the last
+// file of the one before it, which tells it from what another session has left.
+constexpr std::size_t mostInPart = 200;
+
+std::string ListPart(std::size_t number) {
+    const std::string ending = number == 0 ? "" : std::to_string(number + 1);
+    return World::GetBasementDirectory() + "ClimbingOutOfTheBasement" + ending;
+}
 
 std::string FolderInWorld(const char* folder) {
     std::string path;
@@ -28,10 +38,6 @@ auto IsFile(const FilePath& file) {
         return other.GetKind() == file.GetKind() &&
                EqualsIgnoringCase(other.GetName(), file.GetName());
     };
-}
-
-bool Contains(const std::vector<FilePath>& files, const FilePath& file) {
-    return std::any_of(files.begin(), files.end(), IsFile(file));
 }
 
 bool Remove(std::vector<FilePath>& files, const FilePath& file) {
@@ -127,18 +133,36 @@ bool World::KeepFile(const FilePath& file) {
 }
 
 void World::MarkFileCreated(const FilePath& file) {
-    if (!file.Exists() || KeepFile(file)) return;
+    if (!file.Exists()) return;
+    filesToFlush.push_back(file);
+    if (KeepFile(file)) return;
+    const std::size_t part = filesCreated.size() / mostInPart;
+    const std::size_t first = part == 0 ? 0 : part * mostInPart - 1;
     filesCreated.push_back(file);
-    WriteList(GetBasementDirectory() + listName, filesCreated);
+    std::vector<FilePath> files(filesCreated.begin() + std::ptrdiff_t(first), filesCreated.end());
+    WriteList(ListPart(part), files);
 }
 
 // The archive's own list names the files that were there when it was written.
 void World::RestoreFromBasement() {
-    const std::string basement = GetBasementDirectory();
-    for (const FilePath& file : ReadList(basement + listName)) {
-        if (!Contains(filesCreated, file)) MoveInto(basement, file, file.GetLocation());
+    const auto keyOf = [](const FilePath& file) {
+        return std::pair(file.GetKind(), LowerCased(file.GetName()));
+    };
+    std::set<std::pair<std::int32_t, std::string>> saved;
+    for (const FilePath& file : filesCreated)
+        saved.insert(keyOf(file));
+    std::vector<FilePath> created;
+    for (std::size_t part = 0;; ++part) {
+        const std::vector<FilePath> files = ReadList(ListPart(part));
+        if (files.empty() || (!created.empty() && !IsFile(created.back())(files.front()))) break;
+        created.insert(created.end(), files.begin(), files.end());
     }
-    DeleteOneFile(basement + listName);
+    for (const FilePath& file : created) {
+        if (!saved.contains(keyOf(file)))
+            MoveInto(GetBasementDirectory(), file, file.GetLocation());
+    }
+    for (std::size_t part = 0; FileExists(ListPart(part)); ++part)
+        DeleteOneFile(ListPart(part));
     filesCreated.clear();
 }
 

@@ -158,7 +158,8 @@ void World::FinishLoading() {
         module->WorldLoaded();
     MainCamera& camera = MainCamera::Instance();
     camera.needsRedraw = true;
-    camera.Render(0, false, true);
+    // The world that games start with may only lead on to another.
+    if (appState.pendingWorldName.empty()) camera.Render(0, false, true);
 }
 
 // ---- Saving -------------------------------------------------------------------------------------
@@ -198,7 +199,8 @@ bool World::BeginSave() {
 void World::StartSaving(const std::shared_ptr<ArchiveContent>& content) {
     WorldSnapshot snapshot{content, FolderOf(name), GetWorldArchiveName(), {}, backupPending};
     CreateFolder(snapshot.folder);  // somebody may have tidied up while the world was open
-    for (const FilePath& file : filesCreated)
+    filesInSave = filesToFlush.size();
+    for (const FilePath& file : filesToFlush)
         snapshot.createdFiles.push_back(file.GetLocation());
     saving =
         std::async(std::launch::async | std::launch::deferred, [snapshot = std::move(snapshot)] {
@@ -220,6 +222,7 @@ bool World::FinishSave() {
         ShowErrorMessage(exception.what(), saveContext);
         return GiveUpSave();
     }
+    filesToFlush.erase(filesToFlush.begin(), filesToFlush.begin() + std::ptrdiff_t(filesInSave));
     backupPending = false;
     return true;
 }

@@ -125,6 +125,8 @@ TEST(SpriteFormats, DamagedFilesGiveTheirErrors) {
         if (height == 2) file += Words({row1, 0});
         return file + runs;
     };
+    std::string changedS32 = MakeS32({Drawing(3, 2)});
+    changedS32[changedS32.size() - 20] ^= 1;
     const struct {
         const char* name;
         std::string file;
@@ -148,6 +150,7 @@ TEST(SpriteFormats, DamagedFilesGiveTheirErrors) {
         {"a.s16", Words({1, 0}), "The pictures of", "The pictures of"},
         {"a.s32", Words({4, 0, 0}), "The pictures of", "The pictures of"},
         {"a.s32", Words({4, 0, 1, 14, 0, 1, 1, 0}), "The pictures of", "The pictures of"},
+        {"a.s32", changedS32, "The pictures of", "The pictures of"},
         {"a.blk", Words({4, 0, 1, 1, 1, 18, 0, 128, 128}), "The pictures of", ""},
         {"a.blk", Words({1, 0, 1, 1, 1, 18, 0, 128, 128, 5}), "The pictures of", ""},
         {"a.blk", Words({1, 0, 1}), "The pictures of", ""},

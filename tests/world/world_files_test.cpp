@@ -269,6 +269,37 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
     EXPECT_TRUE(game.Has(File("Attic/kept.s16")));
 }
 
+// A long session makes thousands of genomes, and lists them in several files.
+TEST_F(WorldFiles, ManyNewFilesFollowTheSavedState) {
+    const auto make = [&](const std::string& name) {
+        game.Write(File("Genetics/" + name), "genome");
+        world->MarkFileCreated({name, DirectoryKind::Genetics});
+    };
+    ASSERT_TRUE(Load());
+    constexpr int saved = 250, all = 650;
+    for (int i = 0; i < all; ++i) {
+        if (i == saved) world->Save();
+        make(std::to_string(i) + ".gen");
+    }
+    const std::string secondList = File("Basement/ClimbingOutOfTheBasement2");
+    const std::string left = game.Read(secondList);
+    ASSERT_TRUE(Load());
+    for (int i = 0; i < all; ++i) {
+        const std::string folder = i < saved ? "Genetics/" : "Basement/";
+        EXPECT_TRUE(game.Has(File(folder + std::to_string(i) + ".gen"))) << i;
+    }
+    const std::filesystem::directory_iterator basement(game.Path(File("Basement")));
+    EXPECT_EQ(all - saved, std::distance(begin(basement), end(basement))) << "a list is left";
+
+    // An older engine has read the first list only.
+    ASSERT_TRUE(world->Save());
+    game.Write(secondList, left);
+    make("new.gen");
+    ASSERT_TRUE(Load());
+    EXPECT_FALSE(game.Has(File("Genetics/new.gen")));
+    EXPECT_TRUE(game.Has(File("Genetics/" + std::to_string(saved - 1) + ".gen")));
+}
+
 // Its lists may name anything.
 TEST_F(WorldFiles, AStrangersWorldMovesOnlyItsOwnFiles) {
     const FilePath others[] = {{"Mine/SpaceAndAllThatIsOutThere", DirectoryKind::Worlds},

@@ -201,7 +201,8 @@ void GPUDisplayEngine::Present(const std::string& pictureFile) {
     // A window that is just going away has nothing to draw into, which is no fault.
     if (done && !screen.texture) return;
     OnPresent(done, "GPU present failed: ");
-    if (!done) MarkDeviceLost();
+    if (!done) return MarkDeviceLost();
+    pipelines.MakeNext();
 }
 
 bool GPUDisplayEngine::SubmitFrame(SDL_GPUCommandBuffer* commands, const GPUBatcher::Window& screen,

@@ -90,14 +90,12 @@ bool GPUPipelines::Create(GPUDevice& forDevice) {
         fragmentShaders[kind] = device->CreateShader(shader.code, SDL_GPU_SHADERSTAGE_FRAGMENT,
                                                      shader.samplers, shader.uniformBlocks);
     }
-    // All of them now: no frame shall wait for one.
-    bool canDrawSprites = vertexShader != nullptr;
+    bool canDrawSprites = true;
     for (const auto target : {device->GetWindowFormat(), pictureFormat}) {
+        if (!Get(PipelineKind::Sprite, BlendMode::Blend, target)) canDrawSprites = false;
         for (std::size_t kind = 0; kind < fragmentShaders.size(); ++kind) {
-            for (const BlendMode blend : builtinShaders[kind].blends) {
-                const bool done = Get(static_cast<PipelineKind>(kind), blend, target) != nullptr;
-                if (kind == 0 && !done) canDrawSprites = false;
-            }
+            for (const BlendMode blend : builtinShaders[kind].blends)
+                notMade.push_back({static_cast<PipelineKind>(kind), blend, target});
         }
     }
     for (Pack& pack : packs) {
@@ -106,8 +104,16 @@ bool GPUPipelines::Create(GPUDevice& forDevice) {
     return canDrawSprites;
 }
 
+void GPUPipelines::MakeNext() {
+    if (notMade.empty()) return;
+    const Builtin next = notMade.back();
+    notMade.pop_back();
+    Get(next.kind, next.blend, next.target);
+}
+
 void GPUPipelines::Release() {
     made.clear();
+    notMade.clear();
     for (Pack& pack : packs) {
         pack.shader.reset();
     }

@@ -40,6 +40,9 @@ class GPUPipelines {
 public:
     // False when not even sprites can be drawn.
     bool Create(GPUDevice& forDevice);
+    // After each frame. All at once would hold up the first one, and those that are made only when
+    // they are needed a later one.
+    void MakeNext();
     // Keeps the packs' numbers: their shaders come back with the next device.
     void Release();
 
@@ -69,6 +72,12 @@ private:
         bool readsScene = false;
     };
 
+    struct Builtin {
+        PipelineKind kind;
+        BlendMode blend;
+        SDL_GPUTextureFormat target;
+    };
+
     GPUPipeline Make(SDL_GPUShader* fragment, BlendMode blend, SDL_GPUTextureFormat target) const;
     void LoadShader(Pack& pack);
 
@@ -76,6 +85,7 @@ private:
     GPUShader vertexShader;
     std::array<GPUShader, 6> fragmentShaders;
     std::unordered_map<std::uint64_t, GPUPipeline> made;  // null where that failed
+    std::vector<Builtin> notMade;
     std::vector<Pack> packs;
     std::unordered_map<std::string, std::uint16_t> numbers;
 };
