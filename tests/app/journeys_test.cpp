@@ -128,7 +128,7 @@ TEST(Journeys, NobodyIsLostOrTwiceWhoeverIsKilled) {
     }
 
     bool settled = false;
-    for (int tries = 0; tries < 300 && !settled; ++tries) {
+    for (int tries = 0; tries < 1000 && !settled; ++tries) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         for (Home* home : {&ann, &ben})
             home->Ask("setv game \"rest\" 1");

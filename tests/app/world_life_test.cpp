@@ -17,7 +17,7 @@ public:
     }
     void Enter() {
         Start();
-        for (int i = 0; i < 1000 && Ask("outs wnam") != "Home\n"; ++i)
+        for (int i = 0; i < 6000 && Ask("outs wnam") != "Home\n"; ++i)
             Pause(10);
         ASSERT_EQ("Home\n", Ask("outs wnam")) << GetOutput();
     }

@@ -15,8 +15,8 @@ public:
     // What a script answers once it is this, or after ten seconds.
     std::string Await(const std::string& script, const std::string& answer) {
         std::string last;
-        for (int tries = 0; tries < 200 && last != answer; ++tries) {
-            if (tries > 0) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        for (int tries = 0; tries < 1000 && last != answer; ++tries) {
+            if (tries > 0) std::this_thread::sleep_for(std::chrono::milliseconds(10));
             last = Ask(script);
         }
         return last;
