@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <typeinfo>
 
 #include "display/cloned_entity_image.h"

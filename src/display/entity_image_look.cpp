@@ -5,7 +5,6 @@
 #include "display/entity_image.h"
 #include "display/shader_pack.h"
 #include "images/gallery.h"
-#include "images/pixel.h"
 
 namespace {
 

@@ -11,15 +11,15 @@
 TEST(Program, ServesRequestsUntilItIsToldToEnd) {
     RunningGame game;
     game.Start();
-    EXPECT_EQ("5\n", game.Ask("outv 5"));
-    EXPECT_EQ("3\n", game.Ask({}, "outv 3"));
-    EXPECT_EQ("", game.Ask("setv va00 1"));
-    const std::string refusal = game.Ask("outv bogus");
+    EXPECT_EQ("5\n", game.CallVexo({"outv 5"}));
+    EXPECT_EQ("3\n", game.CallVexo({}, "outv 3"));
+    EXPECT_EQ("", game.CallVexo({"setv va00 1"}));
+    const std::string refusal = game.CallVexo({"outv bogus"});
     EXPECT_TRUE(refusal.starts_with("Expected a number")) << refusal;
     EXPECT_TRUE(refusal.ends_with(":1")) << refusal;
 
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
-    EXPECT_EQ("The game \"" + game.name + "\" is not running.\n:1", game.Ask("outv 5"));
+    EXPECT_EQ("The game \"" + game.name + "\" is not running.\n:1", game.CallVexo({"outv 5"}));
     EXPECT_FALSE(SharedMemory::Exists(game.name + "_mem"));
     const std::string log = game.Read("vivarions_engine_logfile.txt");
     EXPECT_NE(std::string::npos, log.find("TheApp has shutdown...")) << log;
@@ -104,10 +104,10 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
         {{"toys/toys.vxs"}, "vexo < toys/toys.vxs"},
     };
     for (const auto& c : cases) {
-        const std::string answer = game.Ask(c.words);
+        const std::string answer = game.CallVexo(c.words);
         EXPECT_NE(std::string::npos, answer.find(c.answer)) << answer;
     }
-    EXPECT_EQ("1\n", game.Ask({}, "\xEF\xBB\xBFoutv 1"));
+    EXPECT_EQ("1\n", game.CallVexo({}, "\xEF\xBB\xBFoutv 1"));
 }
 
 TEST(Program, TellsWhyItCannotStart) {

@@ -74,12 +74,14 @@ TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
 TEST(StarterGame, SavesAWorldThatIsHeld) {
     StarterGame game;
     int visits = 0;
-    for (const char* hold : {"dbg: paws", "buzz 1000000",
-                             "enum 2 1 16 mesg writ targ 1000 next dbg: paws dbg: tock"}) {
+    const char* const endless = "enum 2 1 16 mesg writ targ 1000 next dbg: paws dbg: tock";
+    for (const std::string hold : {"dbg: paws", "buzz 1000000", endless}) {
         game.Start();
         game.WaitUntil("wnam eq \"Vale\"");
-        game.Ask({"scrp", "2", "1", "16", "1000"}, "inst loop doca 1000000000 ever");
+        game.CallVexo({"scrp", "2", "1", "16", "1000"},
+                      "inst file oope 1 \"begun\" 0 loop doca 1000000000 ever");
         game.Ask("setv game \"visits\" " + std::to_string(++visits) + " " + hold);
+        if (hold == endless) EXPECT_TRUE(Await([&] { return game.Has("Journal/begun"); }));
         EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
         game.Start();
         game.WaitUntil("wnam eq \"Vale\"");
@@ -106,7 +108,7 @@ TEST(StarterGame, TheLiftGoesOnAfterALoad) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     EXPECT_EQ("3\n", game.Ask(ball + "outv movs"));
-    game.Ask(lift + "paus 0");
+    game.Ask(lift + "paus 0 wspd 1");
     game.WaitUntil("movs eq 0", ball);
     EXPECT_EQ("1613.000000\n", game.Ask(lift + "outv post"));
     EXPECT_LT(1650, std::stof(game.Ask(ball + "outv posb")));
@@ -125,7 +127,7 @@ TEST(StarterGame, EverythingAnswers) {
         game.Ask("enum 0 0 0 setv va00 bhvr andv va00 " + bit + " doif va00 eq " + bit +
                  " mesg writ targ " + std::to_string(message) + " endi next");
     }
-    game.Ask("setv game \"done\" wtik addv game \"done\" 60");
+    game.Ask("wspd 1 setv game \"done\" wtik addv game \"done\" 60");
     game.WaitUntil("wtik gt game \"done\"");
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
     game.ExpectNoErrors();

@@ -10,6 +10,7 @@
 
 #include "platform/named_objects.h"
 #include "platform/request_block.h"
+#include "platform/system_text.h"
 #include "support/await.h"
 #include "support/places.h"
 
@@ -87,10 +88,20 @@ int RunningGame::End(int signal) {
     return WaitFor(std::exchange(process, 0));
 }
 
-std::string RunningGame::Ask(const std::vector<std::string>& words, const std::string& input) {
+std::string RunningGame::CallVexo(const std::vector<std::string>& words, const std::string& input) {
     std::vector<std::string> all = {VexoProgram(), "-g", name};
     all.insert(all.end(), words.begin(), words.end());
     const int code = WaitFor(Launch(all, input, "answer.txt"));
     const std::string answer = Read("answer.txt");
     return code == 0 ? answer : answer + ":" + std::to_string(code);
+}
+
+std::string RunningGame::Ask(const std::string& script) const {
+    RequestBlock block;
+    std::string answer;
+    const bool isSent =
+        block.Open(name) && block.SendRequest("execute\n" + FromUtf8IfWhole(script));
+    const bool isDone = isSent && block.WaitForAnswer(answer) == 0;
+    if (!answer.empty() && !answer.ends_with('\n')) answer += '\n';
+    return isDone ? answer : answer + ":1";
 }

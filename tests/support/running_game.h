@@ -21,8 +21,9 @@ public:
 
     // Calls the client with these words. Returns what it writes, and its exit code behind a colon
     // when that isn't 0.
-    std::string Ask(const std::vector<std::string>& words, const std::string& input = {});
-    std::string Ask(const std::string& script) { return Ask(std::vector<std::string>{script}); }
+    std::string CallVexo(const std::vector<std::string>& words, const std::string& input = {});
+    // The same for a script, without a program for each question.
+    std::string Ask(const std::string& script) const;
     std::string GetOutput() const { return Read("output.txt"); }
 
     std::string name;
