@@ -246,6 +246,7 @@ void Agent::DescribeSoundName(LoadRecord& r) {
         r.Int(token);
         sound.name = SoundNameFromToken(token);
     }
+    hasSound = !sound.name.empty();
 }
 
 template <class Record>

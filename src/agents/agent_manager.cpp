@@ -198,9 +198,9 @@ void AgentManager::Update() {
     assert(AllSleepersHaveNothingToDo());
     ++ticks;
     for (AgentWalk walk(AgentWalk::OnlyAwake); Agent* agent = walk.Next();) {
-        turn = static_cast<std::size_t>(agent->listSlot);
+        turn = walk.GetPlace();
         if (agent->running) UpdateAgent(*agent);
-        if (agent->listSlot >= 0 && agent->HasNothingToDo()) LetSleep(*agent);
+        if (agent->HasNothingToDo() && agent->listSlot >= 0) LetSleep(*agent);
     }
     turn = 0;
 }

@@ -249,6 +249,8 @@ public:
 
     // The agent keeps its memory until the next call.
     Agent* Next();
+    // Where the agent stands in the list.
+    std::size_t GetPlace() const { return place; }
 
 private:
     AgentManager& manager;

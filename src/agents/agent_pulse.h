@@ -47,6 +47,7 @@ public:
     bool emits = false;             // has a smell or the like to apply
     bool hasInputs = false;         // input ports, whose wires need a look
     bool animated = false;          // its picture changes with time
+    bool hasSound = false;          // one that moves with it
     std::uint32_t asleepSince = 0;  // the tick
 
     std::int32_t tickCounter = 0;

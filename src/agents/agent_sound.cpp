@@ -127,11 +127,13 @@ void Agent::PlaySound(const std::string& name, bool looping) {
     if (handle == noSound && !looping) return;
     StopSound(true);
     sound = {name, handle, looping, SDL_GetTicks()};
+    hasSound = !name.empty();
 }
 
 void Agent::StopSound(bool fade) {
     if (SoundManager::effects) SoundManager::effects->StopSound(sound.handle, fade);
     sound = {};
+    hasSound = false;
 }
 
 bool Agent::IsSoundPlaying() const {
@@ -158,7 +160,9 @@ void Agent::UpdateSound() {
     } else {
         effects->StopSound(sound.handle, false);
         sound.handle = noSound;
-        if (!sound.looping) sound.name.clear();
+        if (sound.looping) return;
+        sound.name.clear();
+        hasSound = false;
     }
 }
 

@@ -38,7 +38,7 @@ void Agent::Update() {
         linesDrawn = false;
     }
     CountTicks(1);
-    if (tickCounter % 5 == 0 && !sound.name.empty()) UpdateSound();
+    if (hasSound && tickCounter % 5 == 0) UpdateSound();
     if (!notYetPlaced && !IsStill()) {
         UpdateMovement();
         if (garbaged) return;
@@ -72,10 +72,10 @@ void Agent::Update() {
 // general, such as the input of a tick, is left out.
 bool Agent::HasNothingToDo() const {
     return running && !markedForDeath && !HasType(creatureAgentBit | pointerAgentBit) &&
-           !linesDrawn && !animated && !emits && !hasInputs && !highlighted && !showCore &&
-           !windowResizePending && inputMask == 0 && timerRate <= 0 && machines.empty() &&
-           width == previousWidth && height == previousHeight && (notYetPlaced || IsStill()) &&
-           sound.name.empty();
+           !linesDrawn && !animated && !hasSound && !emits && !hasInputs && !highlighted &&
+           !showCore && !windowResizePending && inputMask == 0 && timerRate <= 0 &&
+           machines.empty() && width == previousWidth && height == previousHeight &&
+           (notYetPlaced || IsStill());
 }
 
 // Nothing pushes it, and it stays where it was put.

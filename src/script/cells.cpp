@@ -5,6 +5,7 @@
 
 #include "foundation/exception.h"
 #include "script/description.h"
+#include "script/quick_commands.h"
 
 // Follows the operand letters of the dictionary, as the compiler did when it wrote the bytes.
 class CellDecoder {
@@ -62,8 +63,11 @@ private:
         const OpSpec& entry = ReadEntry(CommandTable);
         std::uint16_t opcode;
         std::memcpy(&opcode, &code[start], sizeof opcode);
+        const std::size_t first = result.cells.size();
         Add(Cell::Command, opcode, start).command = entry.handlers.command;
         DecodeOperands(entry);
+        const std::span statement = std::span(result.cells).subspan(first);
+        statement[0].quick = FindQuickCommand(statement);
     }
 
     void DecodeOperands(const OpSpec& entry) {

@@ -11,7 +11,7 @@
 // One fetch of a running script: an instruction, an operand, a jump or a connective, decoded from
 // the compiled bytes, so that no fetch has to wait for the last one to tell where it ended.
 struct Cell {
-    enum Kind : std::uint16_t {
+    enum Kind : std::uint8_t {
         // Operands, in the order of their tags. Variables look the same with a tag and without.
         Integer,
         Float,
@@ -32,6 +32,7 @@ struct Cell {
     };
 
     Kind kind;
+    std::uint8_t quick;     // of a command: the quick way that fits its operands, or 0
     std::uint16_t index;    // in its table; the code of a comparison or connective
     std::int32_t position;  // of its first byte
     union {

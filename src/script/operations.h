@@ -31,9 +31,9 @@ enum Connective { End, And, Or };
 // Any comparison with NaN is false but NotEqual. Scripts compare numbers all the time, so there are
 // no branches: one bit for each way in which two numbers can lie to each other.
 inline bool Compare(float left, float right, int comparison) {
-    enum { unordered = 1 << 0, less = 1 << 1, equal = 1 << 2, greater = 1 << 4 };
+    enum { unordered = 1 << 0, less = 1 << 1, greater = 1 << 2, equal = 1 << 3 };
     static constexpr std::uint8_t accepted[] = {
         0, equal, unordered | less | greater, greater, less, greater | equal, less | equal};
-    const int relation = (left < right) | (left == right) << 1 | (left > right) << 2;
+    const int relation = (left <= right) | (left >= right) << 1;
     return comparison <= LessOrEqual && (accepted[comparison] >> relation & 1);
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <span>
+
 class VEXOMachine;
 struct Cell;
 
@@ -9,5 +12,7 @@ struct Cell;
 // forms or something is wrong; then the command's handler runs, which is the one to know the rules.
 using QuickCommand = const Cell* (*)(VEXOMachine& machine, const Cell* command);
 
-// One for each command of the dictionary, in its order; null for most.
+// By the numbers that cells hold. The first does nothing.
 const QuickCommand* GetQuickCommands();
+// The number for a command and its operands.
+std::uint8_t FindQuickCommand(std::span<const Cell> statement);

@@ -204,16 +204,18 @@ void VEXOMachine::Run() {
         if (runState == RunState::Running) {
             // A quick command changes nothing that has to be looked at before the next one.
             const int most = isTacked ? 1 : isCounted ? std::min(quantaLeft, untilLook) : untilLook;
-            do {
-                const Cell* const cell = next;
-                instruction = cell;
+            const Cell* cell = next;
+            for (;;) {
                 if (cell->kind != Cell::Command) {
+                    instruction = next = cell;
                     throw VEXOMachineRunError("The script went to a place where no command begins");
                 }
-                const QuickCommand quick = quickCommands[cell->index];
-                after = quick ? quick(*this, cell) : nullptr;
-                next = after ? after : cell + 1;
-            } while (after && ++quickOnes < most);
+                after = quickCommands[cell->quick](*this, cell);
+                if (!after || ++quickOnes >= most) break;
+                cell = after;
+            }
+            instruction = cell;
+            next = after ? after : cell + 1;
         }
         if (isCounted) quantaLeft -= quickOnes;
         untilLook -= quickOnes;

@@ -74,16 +74,17 @@ void Tract::Update() {
     const auto follow = [&](std::size_t first, std::size_t count) {
         if (learning.first.enabled || learning.second.enabled) Reinforce(first, count, reports);
     };
-    const auto aimAt = [&](std::size_t dendrite) {
-        items[RuleItem::Source] = dendrites[dendrite].source;
+    const auto aimAt = [&](std::size_t dendrite, std::size_t from, std::size_t to) {
+        items[RuleItem::Source] = from;
         items[RuleItem::Dendrite] = dendrite;
-        items[RuleItem::Neuron] = dendrites[dendrite].destination;
+        items[RuleItem::Neuron] = to;
     };
     if (!bundles.empty() && RuleProgram::CanRunSideBySide(init, update)) {
         for (const Bundle& bundle : bundles) {
             for (std::size_t done = 0, count; done < bundle.size; done += count) {
                 count = std::min(bundle.size - done, RuleProgram::mostAtOnce);
-                aimAt(bundle.first + done);
+                aimAt(bundle.first + done, bundle.leads.source + (bundle.sameSource ? 0 : done),
+                      bundle.leads.destination + done);
                 if (initAlways) init.RunSideBySide(items, count, bundle.sameSource);
                 update.RunSideBySide(items, count, bundle.sameSource);
                 follow(bundle.first + done, count);
@@ -91,7 +92,7 @@ void Tract::Update() {
         }
     } else {
         for (std::size_t i = 0; i < dendrites.size(); ++i) {
-            aimAt(i);
+            aimAt(i, dendrites[i].source, dendrites[i].destination);
             if (initAlways) init.Run(items);
             update.Run(items);
             follow(i, 1);

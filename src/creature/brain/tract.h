@@ -64,6 +64,7 @@ private:
     struct Bundle {
         std::uint16_t first;
         std::uint16_t size;
+        Dendrite leads;  // the first, so that an update needs no look at the dendrites
         bool sameSource;
     };
 

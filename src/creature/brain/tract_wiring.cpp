@@ -98,7 +98,7 @@ void Tract::FindBundles() {
                 continue;
             }
         }
-        bundles.push_back({static_cast<std::uint16_t>(i), 1, false});
+        bundles.push_back({static_cast<std::uint16_t>(i), 1, dendrite, false});
     }
     // Small ones are faster one by one.
     if (dendrites.size() < 8 * bundles.size()) bundles.clear();

@@ -1,5 +1,6 @@
 #include "script/quick_commands.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "agents/agent.h"
@@ -9,20 +10,25 @@
 
 struct VEXOMachine::Quick {
     struct Number {
+        Number() = default;
+        Number(std::int32_t value) : isInteger(true), integer(value) {}
+        Number(float value) : isInteger(false), real(value) {}
+        float AsFloat() const { return isInteger ? static_cast<float>(integer) : real; }
+
         bool isInteger;
         std::int32_t integer;
         float real;
-
-        float AsFloat() const { return isInteger ? static_cast<float>(integer) : real; }
     };
 
-    static bool Read(const VEXOVar& variable, Number& number) {
+    // A value is a Number, or a float where integers count as floats.
+    template <class Value>
+    static bool Read(const VEXOVar& variable, Value& value) {
         if (variable.IsPlainInteger()) {
-            number = {true, variable.GetInteger(), 0};
+            value = variable.GetInteger();
             return true;
         }
         if (variable.GetKind() != VEXOVar::Kind::Float) return false;
-        number = {false, 0, variable.GetFloat()};
+        value = variable.GetFloat();
         return true;
     }
 
@@ -48,29 +54,18 @@ struct VEXOMachine::Quick {
         static inline VariableHandler ofOwner = nullptr;
     };
 
-    // The second way stays out of line: loops over local variables would pay for it.
-    template <template <class> class Command>
-    static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
-        const Cell* after = Command<Locals>::Run(machine, cell);
-        return after ? after : RunWithEverything<Command>(machine, cell);
-    }
-    template <template <class> class Command>
-    [[gnu::noinline]] static const Cell* RunWithEverything(VEXOMachine& machine, const Cell* cell) {
-        return Command<Everything>::Run(machine, cell);
-    }
-
-    template <class Known>
-    static bool Read(VEXOMachine& machine, const Cell& cell, Number& number) {
+    template <class Known, class Value>
+    static bool Read(VEXOMachine& machine, const Cell& cell, Value& value) {
         if (cell.kind == Cell::Integer) {
-            number = {true, cell.integer, 0};
+            value = cell.integer;
             return true;
         }
         if (cell.kind == Cell::Float) {
-            number = {false, 0, cell.real};
+            value = cell.real;
             return true;
         }
         const VEXOVar* variable = Known::Find(machine, cell);
-        return variable && Read(*variable, number);
+        return variable && Read(*variable, value);
     }
 
     template <class Known>
@@ -88,38 +83,33 @@ struct VEXOMachine::Quick {
         }
     };
 
-    template <class Operation>
+    template <class Operation, class Known>
     struct Calculate {
-        template <class Known>
-        struct With {
-            static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
-                Number value, operand;
-                VEXOVar* variable = Known::Find(machine, cell[1]);
-                if (!variable || !Read(*variable, value) ||
-                    !Read<Known>(machine, cell[2], operand)) {
-                    return nullptr;
-                }
-                if (value.isInteger && operand.isInteger) {
-                    variable->SetInteger(Operation()(value.integer, operand.integer));
-                } else {
-                    variable->SetFloat(Operation()(value.AsFloat(), operand.AsFloat()));
-                }
+        static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
+            Number operand;
+            float value;
+            VEXOVar* variable = Known::Find(machine, cell[1]);
+            if (!variable || !Read<Known>(machine, cell[2], operand)) return nullptr;
+            if (variable->IsPlainInteger() && operand.isInteger) {
+                variable->SetInteger(Operation()(variable->GetInteger(), operand.integer));
                 return cell + 3;
             }
-        };
+            if (!Read(*variable, value)) return nullptr;
+            variable->SetFloat(Operation()(value, operand.AsFloat()));
+            return cell + 3;
+        }
     };
 
     template <class Known>
     struct TakeRemainder {
         static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
-            Number value, divisor;
+            Number divisor;
             VEXOVar* variable = Known::Find(machine, cell[1]);
-            if (!variable || !Read(*variable, value) || !value.isInteger ||
-                !Read<Known>(machine, cell[2], divisor) || !divisor.isInteger ||
-                divisor.integer == 0) {
+            if (!variable || !Read<Known>(machine, cell[2], divisor) || !divisor.isInteger ||
+                divisor.integer == 0 || !variable->IsPlainInteger()) {
                 return nullptr;
             }
-            variable->SetInteger(Remainder(value.integer, divisor.integer));
+            variable->SetInteger(Remainder(variable->GetInteger(), divisor.integer));
             return cell + 3;
         }
     };
@@ -127,12 +117,12 @@ struct VEXOMachine::Quick {
     // A comparison between numbers, which takes three cells.
     template <class Known>
     static bool TestOne(VEXOMachine& machine, const Cell* cell, bool& result) {
-        Number left, right;
+        float left, right;
         if (!Read<Known>(machine, cell[0], left) || cell[1].kind != Cell::Comparison ||
             !Read<Known>(machine, cell[2], right)) {
             return false;
         }
-        result = Compare(left.AsFloat(), right.AsFloat(), cell[1].index);
+        result = Compare(left, right, cell[1].index);
         return true;
     }
 
@@ -193,28 +183,58 @@ struct VEXOMachine::Quick {
     static const Cell* Endi(VEXOMachine&, const Cell* cell) { return cell + 1; }
 };
 
-const QuickCommand* GetQuickCommands() {
-    static const std::vector<QuickCommand> commands = [] {
+namespace {
+
+struct QuickTable {
+    QuickTable() {
         const VEXODescription& dictionary = VEXODescription::Instance();
-        std::vector<QuickCommand> table(dictionary.GetTable(CommandTable).size());
-        const auto enter = [&](const char* name, QuickCommand command) {
-            table[static_cast<std::size_t>(dictionary.Find(CommandTable, name)->id)] = command;
+        firstOf.resize(dictionary.GetTable(CommandTable).size());
+        const auto enter = [&](const char* name, QuickCommand forLocals, QuickCommand forAll) {
+            firstOf[static_cast<std::size_t>(dictionary.Find(CommandTable, name)->id)] =
+                static_cast<std::uint8_t>(commands.size());
+            commands.insert(commands.end(), {forLocals, forAll});
         };
         using Quick = VEXOMachine::Quick;
-        Quick::Everything::ofTarg = dictionary.Find(VariableTable, "OV00")->handlers.variable;
-        Quick::Everything::ofOwner = dictionary.Find(VariableTable, "MV00")->handlers.variable;
-        enter("SETV", Quick::Run<Quick::Set>);
-        enter("ADDV", Quick::Run<Quick::Calculate<Adding>::With>);
-        enter("SUBV", Quick::Run<Quick::Calculate<Subtracting>::With>);
-        enter("MULV", Quick::Run<Quick::Calculate<Multiplying>::With>);
-        enter("MODV", Quick::Run<Quick::TakeRemainder>);
-        enter("DOIF", Quick::Run<Quick::Doif>);
-        enter("ELIF", Quick::Run<Quick::Doif>);
-        enter("ENDI", Quick::Endi);
-        enter("GOTO", Quick::Goto);
-        enter("UNTL", Quick::Run<Quick::Untl>);
-        enter("REPE", Quick::Repe);
-        return table;
-    }();
-    return commands.data();
+        using Locals = Quick::Locals;
+        using Everything = Quick::Everything;
+        Everything::ofTarg = dictionary.Find(VariableTable, "OV00")->handlers.variable;
+        Everything::ofOwner = dictionary.Find(VariableTable, "MV00")->handlers.variable;
+        enter("SETV", Quick::Set<Locals>::Run, Quick::Set<Everything>::Run);
+        enter("ADDV", Quick::Calculate<Adding, Locals>::Run,
+              Quick::Calculate<Adding, Everything>::Run);
+        enter("SUBV", Quick::Calculate<Subtracting, Locals>::Run,
+              Quick::Calculate<Subtracting, Everything>::Run);
+        enter("MULV", Quick::Calculate<Multiplying, Locals>::Run,
+              Quick::Calculate<Multiplying, Everything>::Run);
+        enter("MODV", Quick::TakeRemainder<Locals>::Run, Quick::TakeRemainder<Everything>::Run);
+        enter("DOIF", Quick::Doif<Locals>::Run, Quick::Doif<Everything>::Run);
+        enter("ELIF", Quick::Doif<Locals>::Run, Quick::Doif<Everything>::Run);
+        enter("UNTL", Quick::Untl<Locals>::Run, Quick::Untl<Everything>::Run);
+        enter("ENDI", Quick::Endi, Quick::Endi);
+        enter("GOTO", Quick::Goto, Quick::Goto);
+        enter("REPE", Quick::Repe, Quick::Repe);
+    }
+
+    std::vector<QuickCommand> commands = {
+        [](VEXOMachine&, const Cell*) -> const Cell* { return nullptr; }};
+    std::vector<std::uint8_t> firstOf;  // of each command of the dictionary: its first way, or 0
+};
+
+const QuickTable& GetTable() {
+    static const QuickTable table;
+    return table;
+}
+
+}  // namespace
+
+const QuickCommand* GetQuickCommands() {
+    return GetTable().commands.data();
+}
+
+std::uint8_t FindQuickCommand(std::span<const Cell> statement) {
+    const std::uint8_t first = GetTable().firstOf[statement[0].index];
+    const bool needsAll = std::ranges::any_of(statement, [](const Cell& cell) {
+        return cell.kind == Cell::Variable || (cell.kind == Cell::Connective && cell.index != End);
+    });
+    return first && needsAll ? first + 1 : first;
 }
