@@ -81,7 +81,7 @@ TEST(StarterGame, SavesAWorldThatIsHeld) {
         game.CallVexo({"scrp", "2", "1", "16", "1000"},
                       "inst file oope 1 \"begun\" 0 loop doca 1000000000 ever");
         game.Ask("setv game \"visits\" " + std::to_string(++visits) + " " + hold);
-        if (hold == endless) EXPECT_TRUE(Await([&] { return game.Has("Journal/begun"); }));
+        EXPECT_TRUE(Await([&] { return hold != endless || game.Has("Journal/begun"); }));
         EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
         game.Start();
         game.WaitUntil("wnam eq \"Vale\"");
