@@ -158,7 +158,7 @@ void PointerAgent::HoldHands(const AgentHandle& creature) {
 }
 
 // The mouse comes back to where the hand is.
-void PointerAgent::StopHoldingHands() {
+void PointerAgent::ComeFree() {
     if (!isHoldingHands) return;
     isHoldingHands = false;
     handHolder = nullptr;
@@ -169,7 +169,7 @@ void PointerAgent::StopHoldingHands() {
 
 // Creatures let go by themselves, unless they die.
 bool PointerAgent::IsHeld() {
-    if (!handHolder.IsValid()) StopHoldingHands();
+    if (!handHolder.IsValid()) ComeFree();
     return isHoldingHands;
 }
 

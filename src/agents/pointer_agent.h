@@ -24,7 +24,7 @@ public:
     // For the creature that takes the hand, and lets go of it. Another one has to let go first.
     // Meanwhile the hand is where the creature holds it, and not at the mouse.
     void HoldHands(const AgentHandle& creature);
-    void StopHoldingHands();
+    void ComeFree();
     // The view scrolls when the player's own hand is at its edge; copies of it don't count.
     void ShowToCamera() const;
     const AgentHandle& GetHandHolder() const { return handHolder; }

@@ -46,7 +46,7 @@ void SkeletalCreature::StopHoldingHands(const AgentHandle& from, const VEXOVar& 
     // Scripts may have given the click another meaning meanwhile.
     if (clickAction == WorldMessage::stopHoldingHands) clickAction = clickActionBefore;
     if (PointerAgentHandle.IsPointerAgent()) {
-        PointerAgentHandle.GetPointerAgentReference().StopHoldingHands();
+        PointerAgentHandle.GetPointerAgentReference().ComeFree();
     }
     ExecuteScriptForEventFromAgent(ScriptEvent::stopHoldingHands, from, p1, p2);
 }

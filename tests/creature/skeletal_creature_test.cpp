@@ -300,7 +300,7 @@ TEST_F(SkeletalCreatureTest, RidesAndWalksInACabin) {
     EXPECT_NEAR(foot.y, 250, 1);
     creature.StopAnimation();
     CheckScripts({{"rtar 3 0 0 mvby -50 40", ""}});
-    EXPECT_EQ(creature.GetDownFootPosition(), foot + Vector2(-50, 40));
+    EXPECT_EQ(creature.GetDownFootPosition(), (foot + Vector2{-50, 40}));
     CheckScripts({{"rtar 3 0 0 dpas 0 0 0", ""}});
     Tick(40);
     EXPECT_EQ(creature.GetMovementState(), Movement::autonomous);

@@ -284,7 +284,7 @@ TEST_F(DisplayTest, ShowsProgressWhileNothingElseIsDrawn) {
     bar.reset();
     Engine().BeginProgress(10);
     EXPECT_TRUE(Engine().IsProgressShown());
-    const auto presented = [this] { return Engine().GetPresentedFrameCount(); };
+    const auto presented = [] { return Engine().GetPresentedFrameCount(); };
     std::uint64_t before = presented();
     Engine().AdvanceProgress(1);
     EXPECT_EQ(presented(), before + 1);
