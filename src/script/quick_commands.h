@@ -12,7 +12,7 @@ struct Cell;
 // forms or something is wrong; then the command's handler runs, which is the one to know the rules.
 using QuickCommand = const Cell* (*)(VEXOMachine& machine, const Cell* command);
 
-// By the numbers that cells hold. The first does nothing.
+// By the numbers that cells hold.
 const QuickCommand* GetQuickCommands();
 // The number for a command and its operands.
 std::uint8_t FindQuickCommand(std::span<const Cell> statement);

@@ -210,7 +210,7 @@ void VEXOMachine::Run() {
                     instruction = next = cell;
                     throw VEXOMachineRunError("The script went to a place where no command begins");
                 }
-                after = quickCommands[cell->quick](*this, cell);
+                after = cell->quick ? quickCommands[cell->quick](*this, cell) : nullptr;
                 if (!after || ++quickOnes >= most) break;
                 cell = after;
             }

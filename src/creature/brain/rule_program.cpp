@@ -278,8 +278,8 @@ bool RuleProgram::RunAlone(Opcode opcode, float operand, const RuleItems& items)
     }
 }
 
-// A run for dendrites side by side. Each group of four goes through an entry together; a dendrite
-// that has jumped waits for the entry that it jumped to.
+// A run for dendrites, or for a lobe's neurons, side by side. Each group of four goes through an
+// entry together; a dendrite that has jumped waits for the entry that it jumped to.
 class RuleProgram::ManyItems {
 public:
     ManyItems(const RuleProgram& rule, RuleItems& firstItems, std::size_t count, bool sameSource)
@@ -375,6 +375,7 @@ public:
         return next == end;
     }
     float GetFirstOperand() const { return operand[isSpread ? first : 0]; }
+    // Neurons take turns here. Rules of tracts have no such entries: see CanRunSideBySide.
     void RunAlone() {
         RuleItems one = items;
         for (std::size_t i = first; i < last; ++i) {

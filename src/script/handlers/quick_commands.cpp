@@ -215,8 +215,7 @@ struct QuickTable {
         enter("REPE", Quick::Repe, Quick::Repe);
     }
 
-    std::vector<QuickCommand> commands = {
-        [](VEXOMachine&, const Cell*) -> const Cell* { return nullptr; }};
+    std::vector<QuickCommand> commands = {nullptr};
     std::vector<std::uint8_t> firstOf;  // of each command of the dictionary: its first way, or 0
 };
 
