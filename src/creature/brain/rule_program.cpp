@@ -15,9 +15,13 @@ namespace {
 // The arithmetic of rules is written once, for single numbers as for four side by side.
 using Four = float __attribute__((vector_size(16)));
 using FourInts = std::int32_t __attribute__((vector_size(16)));
-// The same anywhere in an array.
-using FourOfMany = float __attribute__((vector_size(16), aligned(4)));
-using FourIntsOfMany = std::int32_t __attribute__((vector_size(16), aligned(4)));
+// Four that stand anywhere in an array. To copy them by memcpy takes a third longer.
+struct [[gnu::packed]] FourOfMany {
+    Four numbers;
+};
+struct [[gnu::packed]] FourIntsOfMany {
+    FourInts numbers;
+};
 
 float Choose(bool condition, float yes, float no) {
     return condition ? yes : no;
@@ -289,8 +293,8 @@ public:
           allRun(count % 4 == 0),
           last((count + 3) / 4 * 4) {
         for (std::size_t i = 0; i < last; i += 4) {
-            At(&resume[i]) = FourInts{};
-            At(&rate[i]) = Four{};
+            Set(&resume[i], FourInts{});
+            Set(&rate[i], Four{});
         }
         for (std::size_t i = count; i < last; ++i)
             resume[i] = end;
@@ -300,7 +304,7 @@ public:
         }
         TakeColumn(rule.context.input.GetColumn(0), rule.context.input.item);
         for (std::size_t i = 0; i < last; i += 4)
-            At(&accumulator[i]) = GetOperand(i);
+            Set(&accumulator[i], GetOperand(i));
     }
 
     const Step& Next() {
@@ -351,9 +355,9 @@ public:
         std::size_t finish = first;
         for (std::size_t i = first; i < last; i += 4) {
             const FourInts target = condition(Get(&accumulator[i]), GetOperand(i)) ? yes : no;
-            const FourInts waiting = At(&resume[i]);
+            const FourInts waiting = Get(&resume[i]);
             const FourInts later = waiting <= entry ? target : waiting;
-            At(&resume[i]) = later;
+            Set(&resume[i], later);
             earliest = later < earliest ? later : earliest;
             if (IsAny(later < end)) {
                 start = std::min(start, i);
@@ -388,15 +392,20 @@ public:
     }
 
 private:
-    static FourOfMany& At(float* numbers) { return reinterpret_cast<FourOfMany&>(*numbers); }
-    static FourIntsOfMany& At(std::int32_t* numbers) {
-        return reinterpret_cast<FourIntsOfMany&>(*numbers);
+    static Four Get(const float* from) {
+        return reinterpret_cast<const FourOfMany*>(from)->numbers;
     }
-    static Four Get(const float* numbers) { return reinterpret_cast<const FourOfMany&>(*numbers); }
+    static FourInts Get(const std::int32_t* from) {
+        return reinterpret_cast<const FourIntsOfMany*>(from)->numbers;
+    }
+    static void Set(float* to, Four value) { reinterpret_cast<FourOfMany*>(to)->numbers = value; }
+    static void Set(std::int32_t* to, FourInts value) {
+        reinterpret_cast<FourIntsOfMany*>(to)->numbers = value;
+    }
     // Changes the numbers of those dendrites that are at this entry.
     void Put(float* numbers, std::size_t i, Four value) {
-        if (!allRun) value = At(&resume[i]) <= entry ? value : At(numbers);
-        At(numbers) = value;
+        if (!allRun) value = Get(&resume[i]) <= entry ? value : Get(numbers);
+        Set(numbers, value);
     }
 
     bool IsSame(RuleItem item) const {
