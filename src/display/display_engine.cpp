@@ -17,20 +17,6 @@ namespace {
 // Never deleted at the end of the process: bitmaps may still give their textures back.
 DisplayEngine* current = nullptr;
 
-DrawOptions Flipped(bool horizontally, bool vertically) {
-    DrawOptions options;
-    options.FlipHorizontal = horizontally;
-    options.FlipVertical = vertically;
-    return options;
-}
-
-DrawOptions Transparent(int transparency) {
-    DrawOptions options;
-    options.UseTransparency = true;
-    options.Transparency = transparency;
-    return options;
-}
-
 std::uint32_t Expand(std::uint16_t pixel) {
     return pixel == 0 ? 0 : PackRGBA(Unpack565(pixel));
 }
@@ -122,47 +108,6 @@ bool DisplayEngine::SafeImageConvert(const std::string& path, const std::string&
     const bool isGPU = std::string_view(GetBackendName()) == "GPU";
     return ConvertImageFile(path, temporaryPath, pixelFormat,
                             isGPU ? "DisplayEngine" : "SDLDisplayEngine");
-}
-
-void DisplayEngine::DrawImage(Point position, Bitmap& bitmap) {
-    DrawImageWithOptions(position, bitmap, {});
-}
-
-void DisplayEngine::DrawImageTransparent(Point position, Bitmap& bitmap, int transparency) {
-    DrawImageWithOptions(position, bitmap, Transparent(transparency));
-}
-
-void DisplayEngine::DrawImageFlippedH(Point position, Bitmap& bitmap) {
-    DrawImageWithOptions(position, bitmap, Flipped(true, false));
-}
-
-void DisplayEngine::DrawImageFlippedV(Point position, Bitmap& bitmap) {
-    DrawImageWithOptions(position, bitmap, Flipped(false, true));
-}
-
-void DisplayEngine::DrawImageFlippedHV(Point position, Bitmap& bitmap) {
-    DrawImageWithOptions(position, bitmap, Flipped(true, true));
-}
-
-void DisplayEngine::DrawCompressedImage(Point position, CompressedBitmap& bitmap) {
-    DrawCompressedImageWithOptions(position, bitmap, {});
-}
-
-void DisplayEngine::DrawCompressedImageTransparent(Point position, CompressedBitmap& bitmap,
-                                                   int transparency) {
-    DrawCompressedImageWithOptions(position, bitmap, Transparent(transparency));
-}
-
-void DisplayEngine::DrawCompressedImageFlippedH(Point position, CompressedBitmap& bitmap) {
-    DrawCompressedImageWithOptions(position, bitmap, Flipped(true, false));
-}
-
-void DisplayEngine::DrawCompressedImageFlippedV(Point position, CompressedBitmap& bitmap) {
-    DrawCompressedImageWithOptions(position, bitmap, Flipped(false, true));
-}
-
-void DisplayEngine::DrawCompressedImageFlippedHV(Point position, CompressedBitmap& bitmap) {
-    DrawCompressedImageWithOptions(position, bitmap, Flipped(true, true));
 }
 
 void DisplayEngine::BlitBitmap(Bitmap& destination, Point position, Bitmap& source,

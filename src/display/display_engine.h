@@ -85,10 +85,6 @@ public:
     void LogRendererInfo(const std::string& remark = "") const;
     // Of 16-bit pixels.
     int GetPixelFormat() const { return displayPixelFormat; }
-    bool QueryPixelFormat(int& format) const {
-        format = GetPixelFormat();
-        return true;
-    }
 
     // --- Window and full screen ---
 
@@ -102,14 +98,8 @@ public:
     // Window pixels.
     virtual void OnWindowResized(int width, int height) = 0;
     virtual void PersistWindowGeometry() = 0;
-    void PersistWindowGeometryNow() { PersistWindowGeometry(); }
     virtual void WindowToRenderCoords(float x, float y, float& outX, float& outY) const = 0;
     virtual void RenderToWindowCoords(float x, float y, float& outX, float& outY) const = 0;
-    // Moves the centred progress background; neither engine does.
-    virtual void AdjustCentredPosition(int& /*x*/, int& /*y*/) {}
-    // Only kept: no engine acts on it.
-    void SetScreenMode(int mode) { screenMode = mode; }
-    int GetScreenMode() const { return screenMode; }
 
     // --- Sizes and scales ---
 
@@ -143,13 +133,11 @@ public:
     // A window that is neither minimised nor hidden, on a display that has settled.
     virtual bool CanRender() const = 0;
     virtual bool NeedsRedrawEveryFrame() const { return false; }
-    bool RedrawsWholeView() const { return true; }
     // The next frame is also written to this PNG file.
     virtual void SetWindowSnapshotPath(const std::string& path) = 0;
     // Squeezes the picture into a round world, or lets it go again.
     virtual void SetFading(bool fading) = 0;
     virtual bool IsFading() const = 0;
-    virtual void FillOutsideRect(int width, int height) = 0;
     // Scripts write it, the engine lays it over every frame.
     ScreenTint screenTint;
 
@@ -167,21 +155,8 @@ public:
     // --- Drawing bitmaps, at the place of their top-left corner ---
 
     virtual void DrawBitmap(Point position, Bitmap& bitmap) = 0;
-    void DrawBitmapAt(Point position, Bitmap& bitmap) { DrawBitmap(position, bitmap); }
     virtual void DrawImageWithOptions(Point position, Bitmap& bitmap,
                                       const DrawOptions& options) = 0;
-    virtual void DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
-                                                const DrawOptions& options) = 0;
-    void DrawImage(Point position, Bitmap& bitmap);
-    void DrawImageTransparent(Point position, Bitmap& bitmap, int transparency);
-    void DrawImageFlippedH(Point position, Bitmap& bitmap);
-    void DrawImageFlippedV(Point position, Bitmap& bitmap);
-    void DrawImageFlippedHV(Point position, Bitmap& bitmap);
-    void DrawCompressedImage(Point position, CompressedBitmap& bitmap);
-    void DrawCompressedImageTransparent(Point position, CompressedBitmap& bitmap, int transparency);
-    void DrawCompressedImageFlippedH(Point position, CompressedBitmap& bitmap);
-    void DrawCompressedImageFlippedV(Point position, CompressedBitmap& bitmap);
-    void DrawCompressedImageFlippedHV(Point position, CompressedBitmap& bitmap);
 
     // --- Drawing lines. Black means the default line colour ---
 
@@ -302,5 +277,4 @@ protected:
 
 private:
     bool renderStats = false;
-    int screenMode = 0;
 };

@@ -137,7 +137,6 @@ void EntityImage::InstallGallery(Gallery* gallery) {
     sprite.RebindGallery(sprite.gallery);
     SharedGallery::Release(sprite.gallery);
     sprite.gallery = gallery;
-    sprite.galleryKind = gallery->kind;
 }
 
 bool EntityImage::ChangeGallery(const FilePath& path, std::uint32_t newFirstImage,

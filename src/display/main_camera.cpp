@@ -37,11 +37,7 @@ void MainCamera::Destroy() {
     delete std::exchange(current, nullptr);
 }
 
-MainCamera::MainCamera() {
-    constexpr int screenMode = 6;
-    DisplayEngine::Instance().SetScreenMode(screenMode);
-}
-
+MainCamera::MainCamera() = default;
 MainCamera::~MainCamera() = default;
 
 // --- Rendering ---

@@ -115,59 +115,26 @@ void Sprite::Draw() {
         layerOptions.FlipVertical = flipAll || layer.flip;
         layerOptions.UseTransparency = useTransparency && transparency != 0;
         layerOptions.Transparency = transparency;
-        if (layer.plain) {
-            engine.DrawImageWithOptions(screenPosition, *layer.plain, layerOptions);
-        } else {
-            engine.DrawCompressedImageWithOptions(screenPosition, *layer.compressed, layerOptions);
-        }
+        engine.DrawImageWithOptions(screenPosition, *layer.Get(), layerOptions);
     }
 }
 
 void Sprite::DrawLayers() {
-    DisplayEngine& engine = DisplayEngine::Instance();
     for (const Layer& layer : layers) {
         if (!layer.shown || !layer.Get()) continue;
+        DrawOptions look;
         if (mirrorAll || flipAll) {
             // Opaque whatever its transparency: game content counts on it.
-            DrawLayer(layer, layer.mirror && mirrorAll, flipAll);
+            look.FlipHorizontal = layer.mirror && mirrorAll;
+            look.FlipVertical = flipAll;
         } else if (useTransparency && transparency != 0) {
-            if (layer.plain) {
-                engine.DrawImageTransparent(screenPosition, *layer.plain, transparency);
-            } else {
-                engine.DrawCompressedImageTransparent(screenPosition, *layer.compressed,
-                                                      transparency);
-            }
+            look.UseTransparency = true;
+            look.Transparency = transparency;
         } else {
-            DrawLayer(layer, layer.mirror, layer.flip);
+            look.FlipHorizontal = layer.mirror;
+            look.FlipVertical = layer.flip;
         }
-    }
-}
-
-void Sprite::DrawLayer(const Layer& layer, bool mirror, bool flip) {
-    DisplayEngine& engine = DisplayEngine::Instance();
-    const Point at = screenPosition;
-    if (layer.plain) {
-        Bitmap& bitmap = *layer.plain;
-        if (mirror && flip) {
-            engine.DrawImageFlippedHV(at, bitmap);
-        } else if (mirror) {
-            engine.DrawImageFlippedH(at, bitmap);
-        } else if (flip) {
-            engine.DrawImageFlippedV(at, bitmap);
-        } else {
-            engine.DrawImage(at, bitmap);
-        }
-    } else {
-        CompressedBitmap& bitmap = *layer.compressed;
-        if (mirror && flip) {
-            engine.DrawCompressedImageFlippedHV(at, bitmap);
-        } else if (mirror) {
-            engine.DrawCompressedImageFlippedH(at, bitmap);
-        } else if (flip) {
-            engine.DrawCompressedImageFlippedV(at, bitmap);
-        } else {
-            engine.DrawCompressedImage(at, bitmap);
-        }
+        DisplayEngine::Instance().DrawImageWithOptions(screenPosition, *layer.Get(), look);
     }
 }
 

@@ -80,12 +80,10 @@ public:
 
     Gallery* gallery = nullptr;
     std::map<int, Gallery*> overlayGalleries;
-    int galleryKind = 0;
     bool privateGallery = false;
 
 private:
     void DrawLayers();
-    void DrawLayer(const Layer& layer, bool mirror, bool flip);
 
     DrawOptions options;
     Shader shader;

@@ -71,7 +71,6 @@ public:
     void RenderFrame(const DrawableObjectHandler* view) override;
     void SetFading(bool fading) override { roundWorld.wanted = fading; }
     bool IsFading() const override { return roundWorld.wanted || roundWorld.visible; }
-    void FillOutsideRect(int width, int height) override;
 
     float GetMeasuredFPS() const override;
     bool IsVSyncOn() const override { return pacing.IsVSyncOn(); }
@@ -138,6 +137,7 @@ protected:
     virtual void FillBlack(const std::vector<FloatRect>& areas) = 0;
     virtual void DrawWorld(Background& background, const DrawableObjectHandler& view);
     virtual void DrawBackground(Background& background);
+    void FillOutsideRect(int width, int height);
     virtual void ShowSnapshot() = 0;
     // Squeezes every row of the snapshot between the edges of the window (0) and a circle (100).
     virtual void ShowRoundWorld(int squeezed) = 0;

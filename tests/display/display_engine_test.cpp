@@ -14,7 +14,7 @@ TEST(DisplayEngine, NeedsNoWindow) {
     DisplayEngine::Replace(nullptr);
     DisplayEngine& engine = DisplayEngine::Instance();
     const auto dot = MakeBitmap(1, 1, red565);
-    engine.DrawImage({0, 0}, *dot);
+    engine.DrawImageWithOptions({0, 0}, *dot, {});
     engine.DrawLine(0, 0, 5, 5, 1, 2, 3, 0, 0, 0);
     EXPECT_EQ(engine.GetRefreshIntervalNs(), 16666667u);
     EXPECT_EQ(engine.GetRendererDescription(), "");

@@ -31,11 +31,6 @@ void GPUDisplayEngine::DrawBitmap(Point position, Bitmap& bitmap) {
     batcher.Add(quad);
 }
 
-void GPUDisplayEngine::DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
-                                                      const DrawOptions& options) {
-    DrawImageWithOptions(position, bitmap, options);
-}
-
 void GPUDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
                                             const DrawOptions& options) {
     DrawRegion(textures.Find(bitmap), {bitmap.width, bitmap.height}, position, options);

@@ -86,11 +86,6 @@ void SDLDisplayEngine::DrawBitmap(Point position, Bitmap& bitmap) {
     SDL_RenderTexture(renderer, texture, nullptr, &area);
 }
 
-void SDLDisplayEngine::DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
-                                                      const DrawOptions& options) {
-    DrawImageWithOptions(position, bitmap, options);
-}
-
 void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
                                             const DrawOptions& options) {
     SDL_Texture* texture = GetTexture(bitmap);

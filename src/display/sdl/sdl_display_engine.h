@@ -25,8 +25,6 @@ public:
 
     void DrawBitmap(Point position, Bitmap& bitmap) override;
     void DrawImageWithOptions(Point position, Bitmap& bitmap, const DrawOptions& options) override;
-    void DrawCompressedImageWithOptions(Point position, CompressedBitmap& bitmap,
-                                        const DrawOptions& options) override;
     void DrawLine(int x1, int y1, int x2, int y2, std::uint8_t red, std::uint8_t green,
                   std::uint8_t blue, std::uint8_t dashOn, std::uint8_t dashOff,
                   std::uint32_t phase) override;
