@@ -25,10 +25,6 @@ constexpr std::uint16_t PackRGB565(std::int32_t red, std::int32_t green, std::in
     return static_cast<std::uint16_t>((red & 0xF8) << 8 | (green & 0xFC) << 3 | blue >> 3);
 }
 
-constexpr std::uint16_t PackRGB555(std::int32_t red, std::int32_t green, std::int32_t blue) {
-    return static_cast<std::uint16_t>((red & 0xF8) << 7 | (green & 0xF8) << 2 | blue >> 3);
-}
-
 constexpr std::uint32_t PackRGBA(Colour c, std::uint32_t alpha = 255) {
     return static_cast<std::uint32_t>(c.red) | static_cast<std::uint32_t>(c.green) << 8 |
            static_cast<std::uint32_t>(c.blue) << 16 | alpha << 24;

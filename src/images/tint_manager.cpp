@@ -9,9 +9,11 @@ namespace {
 
 constexpr std::size_t TableSize = 65536;
 
-// One entry for each colour of the format, whose green has 6 bits or 5. The tint is a copy because
-// the compiler then knows that the table doesn't overlap it, and turns many colours at once.
-template <bool Is565, bool Forwards>
+static_assert(displayPixelFormat == RGB565);
+
+// One entry for each colour of the format. The tint is a copy because the compiler then knows that
+// the table doesn't overlap it, and turns many colours at once.
+template <bool Forwards>
 void FillTable(TintParams tint, std::vector<std::uint16_t>& table) {
     std::uint16_t blues[32];
     for (std::int32_t b = 0; b < 32; ++b)
@@ -19,14 +21,11 @@ void FillTable(TintParams tint, std::vector<std::uint16_t>& table) {
     std::uint16_t* entry = table.data();
     for (std::int32_t r = 0; r < 32; ++r) {
         const std::uint16_t red = ShiftChannel(Widen5(r), tint.redOffset);
-        for (std::int32_t g = 0; g < (Is565 ? 64 : 32); ++g, entry += 32) {
-            const std::uint16_t green =
-                ShiftChannel(Is565 ? Widen6(g) : Widen5(g), tint.greenOffset);
+        for (std::int32_t g = 0; g < 64; ++g, entry += 32) {
+            const std::uint16_t green = ShiftChannel(Widen6(g), tint.greenOffset);
             for (std::int32_t b = 0; b < 32; ++b) {
                 const Colour c = TurnColour<Forwards>(tint, red, green, blues[b]);
-                const std::uint16_t packed =
-                    Is565 ? PackRGB565(c.red, c.green, c.blue) : PackRGB555(c.red, c.green, c.blue);
-                entry[b] = std::max<std::uint16_t>(packed, 1);
+                entry[b] = std::max<std::uint16_t>(PackRGB565(c.red, c.green, c.blue), 1);
             }
         }
     }
@@ -40,18 +39,12 @@ void TintManager::BuildTintTable(std::int16_t red, std::int16_t green, std::int1
     if (wanted == params) return;
     params = wanted;
     if (params.IsNeutral() && table.empty()) return;
-    // The entries that a format of 15 bits doesn't reach stay as they are.
-    if (table.empty() || params.IsNeutral()) {
-        table.resize(TableSize);
+    table.resize(TableSize);
+    if (params.IsNeutral()) {
         std::iota(table.begin(), table.end(), std::uint16_t{0});
+        return;
     }
-    if (params.IsNeutral()) return;
-    const bool forwards = params.rotation >= 128;
-    if (displayPixelFormat == RGB565) {
-        forwards ? FillTable<true, true>(params, table) : FillTable<true, false>(params, table);
-    } else {
-        forwards ? FillTable<false, true>(params, table) : FillTable<false, false>(params, table);
-    }
+    params.rotation >= 128 ? FillTable<true>(params, table) : FillTable<false>(params, table);
     table[0] = 0;
 }
 
