@@ -185,7 +185,7 @@ void RecordQuads(benchmark::State& state) {
     }
     for (auto _ : state) {
         for (const auto& [position, bitmap] : pictures) {
-            engine.DrawImage(position, *bitmap);
+            engine.DrawImageWithOptions(position, *bitmap, {});
         }
         state.PauseTiming();
         engine.RenderFrame(nullptr);
