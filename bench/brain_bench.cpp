@@ -12,7 +12,6 @@
 
 #include "creature/brain/brain.h"
 #include "creature/brain_genes.h"
-#include "script/plain_catalogue.h"
 #include "support/temporary_folder.h"
 
 namespace {
@@ -21,8 +20,6 @@ using namespace BrainGenes;
 
 std::unique_ptr<Brain> Grow(const std::string& genes) {
     static const TemporaryFolder folder;
-    static const PlainCatalogue catalogue(
-        "TAG \"Brain Parameters\" \"212\" \"213\"\nTAG \"Migration Parameters\" \"10\" \"0\"\n");
     folder.Write("a.gen", "dna3" + genes + "gend");
     Genome genome(folder.Path("a.gen"), 1, 0, 0, "a");
     auto brain = std::make_unique<Brain>();

@@ -3,9 +3,7 @@
 #include <cmath>
 #include <random>
 
-#include "foundation/catalogue.h"
 #include "map/map.h"
-#include "support/temporary_folder.h"
 
 // The map's hot paths on maps of 100, 1,000 and 10,000 rooms: squares of 100 pixels in rows and
 // columns, all joined by doors, with a wall after every tenth column.
@@ -14,19 +12,8 @@ namespace {
 
 constexpr float roomSize = 100;
 
-void UseCatalogue() {
-    static const bool loaded = [] {
-        TemporaryFolder folder;
-        folder.Write("a.catalogue", "TAG \"Navigable CA Indices\" \"5\"\n");
-        Catalogue::Instance().AddDir(folder.Path(), "en");
-        return true;
-    }();
-    benchmark::DoNotOptimize(loaded);
-}
-
 // Rows of squares, each joined to its neighbours.
 void BuildMap(benchmark::State& state) {
-    UseCatalogue();
     for (auto _ : state) {
         Map map;
         map.SetSize(20000, 20000, 200);
@@ -44,7 +31,6 @@ class MapBench : public benchmark::Fixture {
 public:
     void SetUp(const benchmark::State& state) override {
         if (map && map->GetRoomIDs().size() == static_cast<std::size_t>(state.range(0))) return;
-        UseCatalogue();
         side = static_cast<int>(std::sqrt(state.range(0)) + 0.5);
         const int columns = static_cast<int>(state.range(0)) / side;
         map = std::make_unique<Map>();
@@ -124,7 +110,7 @@ MAP_BENCH(RayThroughTenRooms);
 
 // Each time another of 20 properties, as in a game.
 BENCHMARK_DEFINE_F(MapBench, UpdateOneProperty)(benchmark::State& state) {
-    for (int ca = 10; ca < 30; ++ca) {
+    for (int ca = 20; ca < 40; ++ca) {
         map->SetRates(0, ca, 0.1f, 0.1f, 0.9f);
         map->SetRoomCA(0, ca, 0.5f);
     }
@@ -132,8 +118,8 @@ BENCHMARK_DEFINE_F(MapBench, UpdateOneProperty)(benchmark::State& state) {
     for (const auto& door : map->GetDoors())
         doors += !door->IsWall();
     for (auto _ : state) {
-        if (map->GetCurrentCA() == 30) {
-            while (map->GetCurrentCA() != 10)
+        if (map->GetCurrentCA() == 40) {
+            while (map->GetCurrentCA() != 20)
                 map->UpdateCAs();
         }
         map->UpdateCAs();
@@ -174,10 +160,11 @@ BENCHMARK_DEFINE_F(MapBench, FailingSearchForAPlace)(benchmark::State& state) {
 MAP_BENCH(FailingSearchForAPlace)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_DEFINE_F(MapBench, EmitASmell)(benchmark::State& state) {
-    map->SetRates(0, 5, 1, 0, 0.9f);
+    constexpr int smell = 6;
+    map->SetRates(0, smell, 1, 0, 0.9f);
     float amount = 1;
     for (auto _ : state)
-        map->EmitCA(45, 5, amount = -amount);
+        map->EmitCA(45, smell, amount = -amount);
 }
 MAP_BENCH(EmitASmell);
 

@@ -9,20 +9,17 @@
 #include "agents/agent_manager.h"
 #include "creature/creature.h"
 #include "creature/creature_tables.h"
-#include "foundation/catalogue.h"
 #include "heredity/genome_store.h"
 #include "support/game_folder.h"
 #include "support/places.h"
 #include "world/world.h"
 
-// The starter game's texts, pictures and first genome, and an agent that is its creatures' egg.
+// The starter game's pictures and first genome, and an agent that is its creatures' egg.
 class Nursery {
 public:
     Nursery() {
         const std::filesystem::path content = SourceFolder() + "/content/starter";
-        for (const char* part : {"Catalogue", "Images"})
-            std::filesystem::copy(content / part, part);
-        Catalogue::Instance().AddDir("Catalogue", "en");
+        std::filesystem::copy(content / "Images", "Images");
         CreatureTables::Load();
         world.SetName("Vale");
         std::ostringstream text;
@@ -30,10 +27,7 @@ public:
         genome = text.str();
         AgentManager::Instance().AddAgent(egg);
     }
-    ~Nursery() {
-        AgentManager::Instance().KillAllAgents();
-        Catalogue::Instance() = {};
-    }
+    ~Nursery() { AgentManager::Instance().KillAllAgents(); }
 
     // A genome is shorter by the genes that make the brain: those of type 0.
     void LeaveOutBrain() {
