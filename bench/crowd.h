@@ -30,7 +30,7 @@ struct Crowd {
         for (int i = 0; i < count; ++i) {
             auto sprite = std::make_unique<Sprite>();
             sprite->plane = static_cast<int>(random() % 9000);
-            sprite->layers[0].plain = bitmaps[random() % bitmaps.size()].get();
+            sprite->layers[0].bitmap = bitmaps[random() % bitmaps.size()].get();
             const int x = static_cast<int>(random() % static_cast<unsigned>(width));
             const int y = static_cast<int>(random() % static_cast<unsigned>(height));
             sprite->UpdateBounds({x, y, x + spriteSide, y + spriteSide});

@@ -17,12 +17,6 @@ namespace {
 
 constexpr std::uint8_t Jump = 255;
 
-void ShowOnLayer(Sprite::Layer& layer, const Gallery& gallery, Bitmap* bitmap) {
-    const bool compressed = gallery.IsCompressed();
-    layer.plain = compressed ? nullptr : bitmap;
-    layer.compressed = compressed ? static_cast<CompressedBitmap*>(bitmap) : nullptr;
-}
-
 }  // namespace
 
 EntityImage::EntityImage() = default;
@@ -275,7 +269,7 @@ void EntityImage::UpdateSpriteImage() {
     if (const Gallery* gallery = sprite.gallery) {
         const bool uncut = gallery->singlePicture && currentImage >= gallery->GetCount();
         if (Bitmap* bitmap = gallery->GetBitmap(uncut ? 0 : currentImage)) {
-            ShowOnLayer(sprite.layers[0], *gallery, bitmap);
+            sprite.layers[0].bitmap = bitmap;
         }
         if (const Bitmap* shown = sprite.GetBitmap()) {
             width = shown->width;
@@ -419,7 +413,7 @@ bool EntityImage::SetOverlayImage(std::uint32_t image, std::int32_t layer, std::
     if (missing && !gallery.singlePicture && !ToleratesMissingImages()) return false;
     Bitmap* bitmap = gallery.GetBitmap(missing ? 0 : image);
     if (!bitmap) return false;
-    ShowOnLayer(sprite.layers[static_cast<std::size_t>(layer)], gallery, bitmap);
+    sprite.layers[static_cast<std::size_t>(layer)].bitmap = bitmap;
     overlayImage = static_cast<std::int32_t>(image);
     sprite.ShowLayer(layer);
     if (const Bitmap* lowest = sprite.GetBitmap()) {

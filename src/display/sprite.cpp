@@ -44,10 +44,6 @@ int ScaledMargin(int margin, int drawn, int length) {
 
 }  // namespace
 
-Bitmap* Sprite::Layer::Get() const {
-    return plain ? plain : compressed;
-}
-
 Sprite::~Sprite() {
     SharedGallery::Release(gallery);
     for (const auto& [id, overlay] : overlayGalleries) {
@@ -58,16 +54,12 @@ Sprite::~Sprite() {
 void Sprite::RebindGallery(const Gallery* oldGallery) {
     if (!oldGallery) return;
     for (Layer& layer : layers) {
-        if (oldGallery->Contains(layer.plain)) layer.plain = nullptr;
-        if (oldGallery->Contains(layer.compressed)) layer.compressed = nullptr;
+        if (oldGallery->Contains(layer.bitmap)) layer.bitmap = nullptr;
     }
 }
 
 void Sprite::ClearCanvas() {
-    if (!privateGallery) return;
-    for (const Layer& layer : layers) {
-        if (layer.plain) layer.plain->Clear();
-    }
+    if (Bitmap* canvas = GetBitmap(); canvas && privateGallery) canvas->Clear();
 }
 
 void Sprite::ShowLayer(int layer) {
@@ -85,11 +77,10 @@ void Sprite::Draw() {
         // A shader has to see an object of several layers as one picture.
         int count = 0, width = 0, height = 0;
         for (const Layer& layer : layers) {
-            const Bitmap* bitmap = layer.Get();
-            if (!layer.shown || !bitmap) continue;
+            if (!layer.shown || !layer.bitmap) continue;
             ++count;
-            width = std::max(width, bitmap->width);
-            height = std::max(height, bitmap->height);
+            width = std::max(width, layer.bitmap->width);
+            height = std::max(height, layer.bitmap->height);
         }
         if (count >= 2 &&
             engine.BeginShaderCapture(screenPosition, width, height, shader.name,
@@ -109,19 +100,19 @@ void Sprite::Draw() {
         return;
     }
     for (const Layer& layer : layers) {
-        if (!layer.shown || !layer.Get()) continue;
+        if (!layer.shown || !layer.bitmap) continue;
         DrawOptions layerOptions = options;
         layerOptions.FlipHorizontal = layer.mirror;
         layerOptions.FlipVertical = flipAll || layer.flip;
         layerOptions.UseTransparency = useTransparency && transparency != 0;
         layerOptions.Transparency = transparency;
-        engine.DrawImageWithOptions(screenPosition, *layer.Get(), layerOptions);
+        engine.DrawImageWithOptions(screenPosition, *layer.bitmap, layerOptions);
     }
 }
 
 void Sprite::DrawLayers() {
     for (const Layer& layer : layers) {
-        if (!layer.shown || !layer.Get()) continue;
+        if (!layer.shown || !layer.bitmap) continue;
         DrawOptions look;
         if (mirrorAll || flipAll) {
             // Opaque whatever its transparency: game content counts on it.
@@ -134,7 +125,7 @@ void Sprite::DrawLayers() {
             look.FlipHorizontal = layer.mirror;
             look.FlipVertical = layer.flip;
         }
-        DisplayEngine::Instance().DrawImageWithOptions(screenPosition, *layer.Get(), look);
+        DisplayEngine::Instance().DrawImageWithOptions(screenPosition, *layer.bitmap, look);
     }
 }
 

@@ -10,7 +10,6 @@
 #include "images/shader_params.h"
 
 class Bitmap;
-class CompressedBitmap;
 class Gallery;
 
 // What an entity image shows: up to four layers of bitmaps from its galleries, drawn one over the
@@ -18,14 +17,10 @@ class Gallery;
 class Sprite : public DrawableObject {
 public:
     struct Layer {
-        // At most one of the two is set.
-        Bitmap* plain = nullptr;
-        CompressedBitmap* compressed = nullptr;
+        Bitmap* bitmap = nullptr;
         bool shown = true;
         bool mirror = false;
         bool flip = false;
-
-        Bitmap* Get() const;
     };
 
     // The shader's name is empty when there is none.
@@ -46,12 +41,12 @@ public:
     Rect GetBounds() const override;
 
     // The bitmap of the lowest layer, or null.
-    Bitmap* GetBitmap() const { return layers[0].Get(); }
+    Bitmap* GetBitmap() const { return layers[0].bitmap; }
     // Showing the lowest layer hides the others.
     void ShowLayer(int layer);
     // Forgets the bitmaps of a gallery that is about to be released or to change its images.
     void RebindGallery(const Gallery* oldGallery);
-    // Empties what text and graphs have drawn into the bitmaps of a private gallery.
+    // Empties what text and graphs have drawn into the bitmap of a private gallery.
     void ClearCanvas();
 
     // --- How it looks ---

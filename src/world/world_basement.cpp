@@ -32,16 +32,15 @@ std::string FolderInWorld(const char* folder) {
     return path;
 }
 
-// Wherever it was found when it came into the list: it may have gone since, and come back.
-auto IsFile(const FilePath& file) {
-    return [&file](const FilePath& other) {
-        return other.GetKind() == file.GetKind() &&
-               EqualsIgnoringCase(other.GetName(), file.GetName());
-    };
+// The same wherever the file was found when it came into a list: it may have gone since, and come
+// back.
+std::pair<std::int32_t, std::string> KeyOf(const FilePath& file) {
+    return {file.GetKind(), LowerCased(file.GetName())};
 }
 
 bool Remove(std::vector<FilePath>& files, const FilePath& file) {
-    return std::erase_if(files, IsFile(file)) != 0;
+    const auto isSame = [key = KeyOf(file)](const FilePath& other) { return KeyOf(other) == key; };
+    return std::erase_if(files, isSame) != 0;
 }
 
 // The lists come with worlds that other people made. A world may only have files moved that lie in
@@ -145,20 +144,18 @@ void World::MarkFileCreated(const FilePath& file) {
 
 // The archive's own list names the files that were there when it was written.
 void World::RestoreFromBasement() {
-    const auto keyOf = [](const FilePath& file) {
-        return std::pair(file.GetKind(), LowerCased(file.GetName()));
-    };
     std::set<std::pair<std::int32_t, std::string>> saved;
     for (const FilePath& file : filesCreated)
-        saved.insert(keyOf(file));
+        saved.insert(KeyOf(file));
     std::vector<FilePath> created;
     for (std::size_t part = 0;; ++part) {
         const std::vector<FilePath> files = ReadList(ListPart(part));
-        if (files.empty() || (!created.empty() && !IsFile(created.back())(files.front()))) break;
+        if (files.empty() || (!created.empty() && KeyOf(created.back()) != KeyOf(files.front())))
+            break;
         created.insert(created.end(), files.begin(), files.end());
     }
     for (const FilePath& file : created) {
-        if (!saved.contains(keyOf(file)))
+        if (!saved.contains(KeyOf(file)))
             MoveInto(GetBasementDirectory(), file, file.GetLocation());
     }
     for (std::size_t part = 0; FileExists(ListPart(part)); ++part)

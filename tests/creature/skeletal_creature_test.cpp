@@ -387,9 +387,9 @@ TEST_F(SkeletalCreatureTest, WearsClothesInEveryPose) {
         creature.ChangeImages(-1, [&](EntityImage& image) {
             auto& part = static_cast<BodyPart&>(image);
             const Sprite::Layer& shown = part.GetSprite().layers[layer];
-            if (part.look.part != BodyPartNumber::body || !shown.shown || !shown.Get()) return;
-            if (shown.Get()->width != clothes[0].width) return;  // that is its skin
-            colour = static_cast<std::int32_t>(ReadPixels(*shown.Get())[0] & 0xFF) / 8;
+            if (part.look.part != BodyPartNumber::body || !shown.shown || !shown.bitmap) return;
+            if (shown.bitmap->width != clothes[0].width) return;  // that is its skin
+            colour = static_cast<std::int32_t>(ReadPixels(*shown.bitmap)[0] & 0xFF) / 8;
         });
         return colour;
     };

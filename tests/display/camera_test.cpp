@@ -73,7 +73,7 @@ TEST_F(CameraTest, RunsRoundAMetaRoomThatWraps) {
     GoTo(ring, 1900, 0);
     const auto dot = MakeBitmap(30, 30, blue565);
     Sprite sprite, elsewhere;
-    sprite.layers[0].plain = elsewhere.layers[0].plain = dot.get();
+    sprite.layers[0].bitmap = elsewhere.layers[0].bitmap = dot.get();
     sprite.UpdateBounds({1050, 50, 1080, 80});
     elsewhere.UpdateBounds({4050, 1050, 4080, 1080});
     DrawList::Add(sprite);

@@ -88,7 +88,7 @@ TEST_F(DisplayTest, KeepsScalesWithinLimits) {
 TEST_F(DisplayTest, UploadsWhatHasChanged) {
     const auto dot = MakeBitmap(1, 1, red565);
     Sprite sprite;
-    sprite.layers[0].plain = dot.get();
+    sprite.layers[0].bitmap = dot.get();
     sprite.UpdateBounds({5, 5, 6, 6});
     DrawList::Add(sprite);
     EXPECT_EQ(RenderWindow().At(5, 5), red);
@@ -122,7 +122,7 @@ TEST_F(DisplayTest, DrawsWhatShowsOfHugePictures) {
                  {"upside down", 180, false, "wb\ngr\n"}};
     for (const auto& c : cases) {
         Sprite sprite;
-        sprite.layers[0].plain = tiles.get();
+        sprite.layers[0].bitmap = tiles.get();
         sprite.layers[0].mirror = c.mirror;
         sprite.EditOptions().UseScale = true;
         sprite.EditOptions().Scale = 5000;
@@ -150,7 +150,7 @@ TEST_F(DisplayTest, TheOutlineOfAGiantTakesAFewDraws) {
     unsetenv("K7Q_RENDER_STATS");
     for (const int size : {300, 9000}) {
         Sprite sprite;
-        sprite.layers[0].plain = tile.get();
+        sprite.layers[0].bitmap = tile.get();
         DrawOptions& options = sprite.EditOptions();
         options.UseSize = options.UseGlow = true;
         options.Width = options.Height = size;
@@ -185,13 +185,13 @@ TEST_F(DisplayTest, SmoothEdgesKeepTheirColour) {
         SetUp();
         for (const float zoom : {1.0f, 1.25f, 0.6f}) {
             Sprite sprites[3];
-            sprites[0].layers[0].plain = paper.get();
+            sprites[0].layers[0].bitmap = paper.get();
             sprites[0].UpdateBounds({0, 0, 600, 500});
             sprites[1].plane = sprites[2].plane = 1;
             sprites[2].EditOptions().Rotation = 30;
             for (int i = 0; i < 3; ++i) {
                 if (i > 0) {
-                    sprites[i].layers[0].plain = figure.get();
+                    sprites[i].layers[0].bitmap = figure.get();
                     sprites[i].UpdateBounds({i * 100, 100, i * 100 + 40, 140});
                 }
                 DrawList::Add(sprites[i]);
@@ -234,7 +234,7 @@ TEST_F(DisplayTest, TheWindowIsAfterFullScreenAsItWas) {
 TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
     const auto dot = MakeBitmap(1, 1, red565);
     Sprite sprite;
-    sprite.layers[0].plain = dot.get();
+    sprite.layers[0].bitmap = dot.get();
     sprite.UpdateBounds({5, 5, 6, 6});
     DrawList::Add(sprite);
     EXPECT_EQ(RenderWindow().At(5, 5), red);

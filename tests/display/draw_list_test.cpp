@@ -9,7 +9,7 @@ namespace {
 struct Block {
     Block(int x, int y, int width, int height, std::uint16_t colour, int plane = 0)
         : bitmap(MakeBitmap(width, height, colour)) {
-        sprite.layers[0].plain = bitmap.get();
+        sprite.layers[0].bitmap = bitmap.get();
         sprite.plane = plane;
         sprite.UpdateBounds({x, y, x + width, y + height});
         DrawList::Add(sprite);

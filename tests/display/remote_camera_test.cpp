@@ -10,7 +10,7 @@ namespace {
 
 struct Dot {
     Dot(int x, int y, std::uint16_t colour) : bitmap(MakeBitmap(10, 10, colour)) {
-        sprite.layers[0].plain = bitmap.get();
+        sprite.layers[0].bitmap = bitmap.get();
         sprite.UpdateBounds({x, y, x + 10, y + 10});
         DrawList::Add(sprite);
     }

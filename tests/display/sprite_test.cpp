@@ -98,14 +98,14 @@ TEST_F(DisplayTest, DrawsSpritesInEveryShape) {
          "........\n"
          "........\n"
          "........\n"},
-        {"under another layer", [&](Sprite& s) { s.layers[1].plain = whiteDot.get(); },
+        {"under another layer", [&](Sprite& s) { s.layers[1].bitmap = whiteDot.get(); },
          "........\n"
          "...wgg..\n"
          ".....b..\n"
          "........\n"},
         {"alone again",
          [&](Sprite& s) {
-             s.layers[1].plain = whiteDot.get();
+             s.layers[1].bitmap = whiteDot.get();
              s.ShowLayer(0);
          },
          "........\n"
@@ -115,7 +115,7 @@ TEST_F(DisplayTest, DrawsSpritesInEveryShape) {
     };
     for (const auto& [name, edit, picture] : cases) {
         Sprite sprite;
-        sprite.layers[0].plain = image.get();
+        sprite.layers[0].bitmap = image.get();
         edit(sprite);
         sprite.UpdateBounds({3, 3, 6, 5});
         DrawList::Add(sprite);
@@ -126,13 +126,13 @@ TEST_F(DisplayTest, DrawsSpritesInEveryShape) {
 TEST_F(DisplayTest, DrawsShadowsTintsAndTransparency) {
     const auto white = MakeBitmap(20, 20, 0xFFFF);
     Sprite backdrop;
-    backdrop.layers[0].plain = white.get();
+    backdrop.layers[0].bitmap = white.get();
     backdrop.UpdateBounds({0, 0, 20, 20});
     DrawList::Add(backdrop);
 
     const auto dot = MakeBitmap(2, 2, red565);
     Sprite sprite;
-    sprite.layers[0].plain = dot.get();
+    sprite.layers[0].bitmap = dot.get();
     DrawOptions& options = sprite.EditOptions();
     options.UseShadow = true;
     options.ShadowOffsetX = -5;

@@ -247,7 +247,7 @@ TEST_F(InstallTest, CreaturesShowWhatWasInstalled) {
             AgentManager::Instance().GetCreatures().back().GetSkeletalCreatureReference();
         creature.ChangeImages(-1, [&](EntityImage& image) {
             if (part++ != BodyPartNumber::body) return;
-            Bitmap* shown = image.GetSprite().layers[layer].Get();
+            Bitmap* shown = image.GetSprite().layers[layer].bitmap;
             if (!shown) return;
             pixels.resize(static_cast<std::size_t>(shown->width * shown->height));
             shown->GetRGBA(pixels.data());

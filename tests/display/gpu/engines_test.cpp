@@ -100,7 +100,7 @@ protected:
     using Edit = std::function<void(Sprite&)>;
     void Put(Bitmap& bitmap, int x, int y, const Edit& edit = {}) {
         auto sprite = std::make_unique<Sprite>();
-        sprite->layers[0].plain = &bitmap;
+        sprite->layers[0].bitmap = &bitmap;
         if (edit) edit(*sprite);
         sprite->UpdateBounds({x, y, x + bitmap.width, y + bitmap.height});
         DrawList::Add(*sprite);

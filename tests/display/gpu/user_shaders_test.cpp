@@ -20,7 +20,7 @@ protected:
         DisplayTest::SetUp();
         ShaderPack::FreeAll();
         square = MakeBitmap(4, 4, red565);
-        sprite.layers[0].plain = square.get();
+        sprite.layers[0].bitmap = square.get();
         sprite.UpdateBounds({10, 10, 14, 14});
         DrawList::Add(sprite);
     }
@@ -94,11 +94,11 @@ TEST_F(GPUShaders, SeeTheSceneBehindTheirSprites) {
     DrawList::Add(sprite);
     const auto dot = MakeBitmap(1, 1, blue565);
     Sprite behind;
-    behind.layers[0].plain = dot.get();
+    behind.layers[0].bitmap = dot.get();
     behind.UpdateBounds({13, 11, 14, 12});
     DrawList::Add(behind);
     Sprite another;
-    another.layers[0].plain = square.get();
+    another.layers[0].bitmap = square.get();
     another.EditShader().name = "glass";
     another.plane = 2;
     another.UpdateBounds({9, 11, 13, 15});
@@ -118,7 +118,7 @@ TEST_F(GPUShaders, SeeTheSceneBehindTheirSprites) {
 TEST_F(GPUShaders, TakeAnObjectOfSeveralLayersAsOnePicture) {
     MakeShader("mirror", "void main() { result = spriteAt(vec2(rect.x + rect.z - uv.x, uv.y)); }");
     const auto dot = MakeBitmap(1, 1, blue565);
-    sprite.layers[1].plain = dot.get();
+    sprite.layers[1].bitmap = dot.get();
     sprite.EditShader().name = "mirror";
     EXPECT_EQ(SketchAround(),
               "........\n"
