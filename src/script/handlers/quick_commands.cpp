@@ -155,25 +155,29 @@ struct VEXOMachine::Quick {
     struct Untl {
         static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
             bool result;
-            if (machine.integers.empty()) return nullptr;
+            if (machine.integers.IsEmpty()) return nullptr;
             const Cell* after = Test<Known>(machine, cell + 1, result);
             if (!after) return nullptr;
-            if (!result) return machine.cells->At(machine.integers.back());
-            machine.integers.pop_back();
+            if (!result) return machine.cells->At(machine.integers.Peek());
+            machine.integers.Drop();
             return after;
         }
     };
 
     static const Cell* Repe(VEXOMachine& machine, const Cell* cell) {
-        std::vector<std::int32_t>& integers = machine.integers;
-        if (integers.size() < 2) return nullptr;
-        if (integers.back() > 1) {
-            const Cell* body = machine.cells->At(integers[integers.size() - 2]);
-            if (body) --integers.back();
+        IntegerStack& integers = machine.integers;
+        if (integers.GetSize() < 2) return nullptr;
+        if (integers.Peek() > 1) {
+            const Cell* body = machine.cells->At(integers.Peek(1));
+            if (body) --integers.Peek();
             return body;
         }
-        integers.resize(integers.size() - 2);
+        integers.Drop(2);
         return cell + 1;
+    }
+
+    static const Cell* Ever(VEXOMachine& machine, const Cell*) {
+        return machine.integers.IsEmpty() ? nullptr : machine.cells->At(machine.integers.Peek());
     }
 
     static const Cell* Goto(VEXOMachine& machine, const Cell* cell) {
@@ -213,6 +217,7 @@ struct QuickTable {
         enter("ENDI", Quick::Endi, Quick::Endi);
         enter("GOTO", Quick::Goto, Quick::Goto);
         enter("REPE", Quick::Repe, Quick::Repe);
+        enter("EVER", Quick::Ever, Quick::Ever);
     }
 
     std::vector<QuickCommand> commands = {nullptr};
