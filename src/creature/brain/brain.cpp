@@ -38,8 +38,13 @@ void Brain::UpdateComponents() {
 
 Lobe& Brain::GetLobeFromToken(std::uint32_t token) {
     static Lobe nowhere;
-    const auto found = std::ranges::find(lobes, token, &Lobe::token);
-    return found == lobes.end() ? nowhere : **found;
+    if (tokens.size() != lobes.size()) {
+        tokens.clear();
+        for (const Lobe* lobe : lobes)
+            tokens.push_back(lobe->token);
+    }
+    const auto found = std::ranges::find(tokens, token);
+    return found == tokens.end() ? nowhere : *lobes[static_cast<std::size_t>(found - tokens.begin())];
 }
 
 float* Brain::GetLocusAddress(const LocusName& name) {
