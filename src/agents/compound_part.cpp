@@ -112,7 +112,9 @@ void CompoundPart::Describe(Record& r) {
     r.Object(owner);
     r.Int(pixelPerfect);
     r.Since(32).Int(imageIsClone);
-    SkipOldTint(r);
+    OldTint oldTint;
+    oldTint.Describe(r);
+    if (const TintManager* tint = oldTint.Find()) CompoundPart::ApplyTint(tint, false);
     r.Since(64).Int(mirrored);
     r.Since(64).Int(flipped);
 }

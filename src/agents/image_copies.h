@@ -1,11 +1,13 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "display/entity_image.h"
 #include "foundation/app_state.h"
-
-class TintManager;
+#include "images/tint_manager.h"
 
 // Most agents share the images of a file, and a tint changes only how theirs are drawn. An agent,
 // or one part of it, can have images for itself instead, which change without others noticing.
@@ -18,12 +20,20 @@ void TintOwnImages(EntityImage& image, const TintManager& tint);
 std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurrentFrame);
 std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old);
 
-// Old worlds of one dialect hold a tint of their own, which nobody ever set.
-template <class Record>
-void SkipOldTint(Record& r) {
-    if (appState.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
-    for (int i = 0; i < 6; ++i) {
-        std::int32_t none = -1;
-        r.Int(none);
+// Old worlds of one dialect keep the tint of a picture beside it: the number of one of the world's
+// tints, or -1 and five values.
+class OldTint {
+public:
+    template <class Record>
+    void Describe(Record& r) {
+        if (appState.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
+        for (std::int32_t& value : values)
+            r.Int(value);
     }
-}
+    // Null when there was none.
+    const TintManager* Find();
+
+private:
+    std::array<std::int32_t, 6> values{-1, -1, -1, -1, -1, -1};
+    std::optional<TintManager> own;
+};
