@@ -152,6 +152,11 @@ public:
     static std::string GetBasementDirectory();
     static std::string GetPorchDirectory();
     std::vector<std::string> porchImports;
+    // The moniker is empty when only a copy of the creature came in.
+    void AddPorchImport(const std::string& file, const std::string& moniker);
+    // The creature has left again. Of the two files, only the new one may come back, unless a saved
+    // world counts on the other.
+    void DropPorchImport(const std::string& moniker);
 
     // ---- Looks ----------------------------------------------------------------------------------
 
@@ -234,6 +239,7 @@ private:
     std::vector<FilePath> filesGivenUp;
     std::vector<FilePath> filesForAttic;
     std::vector<FilePath> filesCreated;
-    std::vector<FilePath> filesToFlush;  // by the next save
-    std::size_t filesInSave = 0;         // those of them that the running save flushes
+    std::map<std::string, std::string> unsavedImports;  // files in the porch, by moniker
+    std::vector<FilePath> filesToFlush;                 // by the next save
+    std::size_t filesInSave = 0;  // those of them that the running save flushes
 };
