@@ -121,6 +121,9 @@ public:
 
     // Makes the variable when there is none. Throws for an empty name.
     VEXOVar& GetGameVar(const std::string& name);
+    // For the engine, which wants a number there: scripts may have put anything into it, and that
+    // counts as 0.
+    const VEXOVar& GetGameNumber(const std::string& name);
     GameVariables& GetGameVariables() { return gameVariables; }
     // What creatures may not get away with: see engine_metabolic_fairness.
     std::int32_t GetMetabolicFairness() const;
