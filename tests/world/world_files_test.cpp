@@ -86,7 +86,7 @@ TEST_F(WorldFiles, ComesBackWithOddVariables) {
     ASSERT_TRUE(Load());
     for (const char* name : {"engine_LengthOfDayInMinutes", "engine_mute", "engine_mute_options",
                              "engine_volume", "engine_metabolic_fairness"}) {
-        world->GetGameVar(name) = VEXOVar(PointerAgentHandle);
+        world->GetGameVar(name).SetBlob("a packed agent");
     }
     for (const Dialect dialect : {Dialect::Standard, Dialect::Village}) {
         appState.dialect = dialect;
