@@ -112,9 +112,7 @@ void CompoundPart::Describe(Record& r) {
     r.Object(owner);
     r.Int(pixelPerfect);
     r.Since(32).Int(imageIsClone);
-    OldTint oldTint;
-    oldTint.Describe(r);
-    if (const TintManager* tint = oldTint.Find()) CompoundPart::ApplyTint(tint, false);
+    DescribeOldTint(r, image.get());
     r.Since(64).Int(mirrored);
     r.Since(64).Int(flipped);
 }

@@ -4,6 +4,7 @@
 
 #include "display/cloned_entity_image.h"
 #include "images/gallery.h"
+#include "images/tint_manager.h"
 #include "world/world.h"
 
 namespace {
@@ -69,13 +70,13 @@ std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old) {
     return image;
 }
 
-const TintManager* OldTint::Find() {
-    const auto [number, red, green, blue, rotation, swap] = values;
-    if (number != -1) return &World::Current()->GetTint(number);
-    if (std::ranges::count(values, -1) > 1) return nullptr;
-    own.emplace().BuildTintTable(static_cast<std::int16_t>(red), static_cast<std::int16_t>(green),
-                                 static_cast<std::int16_t>(blue),
-                                 static_cast<std::uint8_t>(rotation),
-                                 static_cast<std::uint8_t>(swap));
-    return &*own;
+void ApplyOldTint(EntityImage& image, const OldTint& tint) {
+    const auto [number, red, green, blue, rotation, swap] = tint;
+    if (number != -1) return TintAsDrawn(image, &World::Current()->GetTint(number));
+    if (std::ranges::count(tint, -1) > 1) return;
+    TintManager own;
+    own.BuildTintTable(static_cast<std::int16_t>(red), static_cast<std::int16_t>(green),
+                       static_cast<std::int16_t>(blue), static_cast<std::uint8_t>(rotation),
+                       static_cast<std::uint8_t>(swap));
+    TintAsDrawn(image, &own);
 }

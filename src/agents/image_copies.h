@@ -3,11 +3,11 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <optional>
 
 #include "display/entity_image.h"
 #include "foundation/app_state.h"
-#include "images/tint_manager.h"
+
+class TintManager;
 
 // Most agents share the images of a file, and a tint changes only how theirs are drawn. An agent,
 // or one part of it, can have images for itself instead, which change without others noticing.
@@ -22,18 +22,14 @@ std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old);
 
 // Old worlds of one dialect keep the tint of a picture beside it: the number of one of the world's
 // tints, or -1 and five values.
-class OldTint {
-public:
-    template <class Record>
-    void Describe(Record& r) {
-        if (appState.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
-        for (std::int32_t& value : values)
-            r.Int(value);
-    }
-    // Null when there was none.
-    const TintManager* Find();
+using OldTint = std::array<std::int32_t, 6>;
+void ApplyOldTint(EntityImage& image, const OldTint& tint);
 
-private:
-    std::array<std::int32_t, 6> values{-1, -1, -1, -1, -1, -1};
-    std::optional<TintManager> own;
-};
+template <class Record>
+void DescribeOldTint(Record& r, EntityImage* image) {
+    if (appState.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
+    OldTint tint{-1, -1, -1, -1, -1, -1};
+    for (std::int32_t& value : tint)
+        r.Int(value);
+    if (Record::Reading() && image) ApplyOldTint(*image, tint);
+}

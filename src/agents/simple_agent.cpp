@@ -180,10 +180,8 @@ void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t p
 template <class Record>
 void SimpleAgent::Describe(Record& r) {
     r.Int(ownPlane);
-    OldTint oldTint;
-    oldTint.Describe(r);
+    DescribeOldTint(r, image.get());
     r.Since(32).Int(imageIsClone);
-    if (const TintManager* tint = oldTint.Find()) SimpleAgent::ApplyTint(tint, 0, false);
 }
 
 bool SimpleAgent::Write(VivarionsArchive& archive) {
