@@ -138,7 +138,7 @@ TEST_F(SimpleAgentTest, BringsItsTintFromAnOldWorld) {
             archive.WriteInt(ownPlane);
             for (const std::int32_t value : values)
                 archive.WriteInt(value);
-            archive.WriteInt(imageIsClone);
+            archive.WriteInt(0);  // it has no images of its own
             return true;
         }
         Values values{};
