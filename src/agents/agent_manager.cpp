@@ -135,7 +135,6 @@ void AgentManager::KillAllAgents() {
 void AgentManager::EndWorld() {
     KillAllAgents();
     caCategories.fill(-1);
-    lastUniqueId = 1;
 }
 
 void AgentManager::CollectGarbage() {

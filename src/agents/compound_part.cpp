@@ -112,7 +112,7 @@ void CompoundPart::Describe(Record& r) {
     r.Object(owner);
     r.Int(pixelPerfect);
     r.Since(32).Int(imageIsClone);
-    SkipOldTint(r);
+    DescribeOldTint(r, image.get());
     r.Since(64).Int(mirrored);
     r.Since(64).Int(flipped);
 }

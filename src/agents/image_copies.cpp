@@ -1,8 +1,11 @@
 #include "agents/image_copies.h"
 
+#include <algorithm>
+
 #include "display/cloned_entity_image.h"
 #include "images/gallery.h"
 #include "images/tint_manager.h"
+#include "world/world.h"
 
 namespace {
 
@@ -65,4 +68,15 @@ std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old) {
     TakeOver(*image, old);
     image->SetAnimation({});
     return image;
+}
+
+void ApplyOldTint(EntityImage& image, const OldTint& tint) {
+    const auto [number, red, green, blue, rotation, swap] = tint;
+    if (number != -1) return TintAsDrawn(image, &World::Current()->GetTint(number));
+    if (std::ranges::count(tint, -1) > 1) return;
+    TintManager own;
+    own.BuildTintTable(static_cast<std::int16_t>(red), static_cast<std::int16_t>(green),
+                       static_cast<std::int16_t>(blue), static_cast<std::uint8_t>(rotation),
+                       static_cast<std::uint8_t>(swap));
+    TintAsDrawn(image, &own);
 }

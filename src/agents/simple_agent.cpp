@@ -180,7 +180,7 @@ void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t p
 template <class Record>
 void SimpleAgent::Describe(Record& r) {
     r.Int(ownPlane);
-    SkipOldTint(r);
+    DescribeOldTint(r, image.get());
     r.Since(32).Int(imageIsClone);
 }
 

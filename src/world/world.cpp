@@ -99,13 +99,19 @@ VEXOVar& World::GetGameVar(const std::string& name) {
     return variable->second;
 }
 
+const VEXOVar& World::GetGameNumber(const std::string& name) {
+    const VEXOVar& value = GetGameVar(name);
+    return value.IsNumber() ? value : VEXOVar::NoParameter;
+}
+
 std::int32_t World::GetMetabolicFairness() const {
     const auto found = gameVariables.find("engine_metabolic_fairness");
-    return found == gameVariables.end() ? 0 : found->second.GetInteger();
+    return found == gameVariables.end() || !found->second.IsNumber() ? 0
+                                                                     : found->second.GetInteger();
 }
 
 void World::ReadEngineGameVars() {
-    const auto number = [this](const char* name) { return GetGameVar(name).GetInteger(); };
+    const auto number = [this](const char* name) { return GetGameNumber(name).GetInteger(); };
     const std::int32_t day = number("engine_LengthOfDayInMinutes");
     if (day != 0) calendar.minutesPerDay = day;
     const std::int32_t season = number("engine_LengthOfSeasonInDays");

@@ -178,6 +178,18 @@ void World::MoveToAttic() {
     filesForAttic = std::move(later);
 }
 
+void World::AddPorchImport(const std::string& file, const std::string& moniker) {
+    porchImports.push_back(file);
+    if (!moniker.empty()) unsavedImports[moniker] = file;
+}
+
+void World::DropPorchImport(const std::string& moniker) {
+    const auto import = unsavedImports.extract(moniker);
+    if (import.empty()) return;
+    DeleteOneFile(GetPorchDirectory() + import.mapped());
+    std::erase(porchImports, import.mapped());
+}
+
 // An import that was never saved gives its file back.
 void World::ImportFromPorch() {
     const std::string porch = GetPorchDirectory();

@@ -183,6 +183,7 @@ bool World::BeginSave() {
         VivarionsArchive archive(content, compatible ? VivarionsArchive::compatibleVersion
                                                      : VivarionsArchive::currentVersion);
         StartSaving(content);
+        unsavedImports.clear();
         if (!Write(archive)) throw BasicException("World serialisation failed");
         archive.Finish();
     } catch (const std::exception& exception) {

@@ -128,6 +128,40 @@ TEST_F(SimpleAgentTest, ChangesItsGallery) {
     EXPECT_NE(std::string::npos, name.find("small"));
 }
 
+// Tints in worlds of engines that kept them beside the picture: a number of the world's, or values.
+TEST_F(SimpleAgentTest, BringsItsTintFromAnOldWorld) {
+    using Values = std::array<std::int32_t, 6>;
+    struct OldAgent : SimpleAgent {
+        using SimpleAgent::SimpleAgent;
+        bool Write(VivarionsArchive& archive) override {
+            Agent::Write(archive);
+            archive.WriteInt(ownPlane);
+            for (const std::int32_t value : values)
+                archive.WriteInt(value);
+            archive.WriteInt(0);  // it has no images of its own
+            return true;
+        }
+        Values values{};
+    };
+    appState.dialect = Dialect::DirectDisplay;
+    world.world.GetTint(3).BuildTintTable(200, 1, 2, 128, 128);
+    auto* agent = new OldAgent({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("ball"), 4, 1, 100);
+    world.manager.AddAgent(agent);
+    constexpr int none = 128;
+    for (const auto& [values, red] :
+         std::vector<std::pair<Values, int>>{{{3, -1, -1, -1, -1, -1}, 200},
+                                             {{-1, 90, 1, 2, 128, 128}, 90},
+                                             {{-1, 90, 1, -1, 128, 128}, none},
+                                             {{-1, -1, -1, -1, -1, -1}, none}}) {
+        agent->values = values;
+        const AgentHandle copy = SaveAndLoad(*agent, 41);
+        TintParams tint{.red = none};
+        EXPECT_EQ(copy.GetAgentReference().QueryTint(tint, 0), red != none);
+        EXPECT_EQ(tint.red, red);
+        world.manager.KillAgent(copy);
+    }
+}
+
 // The hand has images of its own.
 TEST_F(SimpleAgentTest, AnAnimationOutlivesASmallerGallery) {
     PointerAgentHandle = world.manager.CreatePointer();

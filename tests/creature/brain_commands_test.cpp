@@ -67,6 +67,16 @@ TEST_F(BrainCommandsTest, AddInstinctsAndLetThemBeDreamt) {
     Check({{"doin 2000000000 outv ins#", "0"}});
 }
 
+// Behind the last instinct and the last drive, it thinks on.
+TEST_F(BrainCommandsTest, LetItThinkAsOftenAsTheyAsk) {
+    const Rule counts{{Op::Load, N(1)}, {Op::Add, 10 / 248.0}, {Op::Store, N(1)}};
+    Creature& thinker = Hatch("thinker", LobeText{"driv", 1, 4, 1, counts});
+    CheckScripts({{"targ mtoc \"thinker\" doin 11", ""}});
+    constexpr int begin = 1;
+    EXPECT_NEAR(thinker.GetBrain().GetLobeFromToken("driv").State(0, 1), (begin + 11) * 10 / 248.0f,
+                1e-5);
+}
+
 TEST_F(BrainCommandsTest, DumpAndChangeBrains) {
     using namespace std::string_literals;
     const std::size_t dendrites = creature.GetBrain().GetTracts().at(0)->GetDendrites().size();

@@ -121,6 +121,22 @@ TEST_F(CreatureTravel, NobodyIsHereTwice) {
     EXPECT_TRUE(game.Has("My Worlds/Home/Porch/Spöt_001_fern.creature"));
 }
 
+// However often it goes and comes, one file comes back when the world was never saved.
+TEST_F(CreatureTravel, LeavesOneFileInThePorch) {
+    Hatch("001-fern");
+    const auto travelTwice = [] {
+        for (int i = 0; i < 2; ++i) {
+            CheckScripts({{"rtar 4 0 0 outv pray expo \"\"", "0"},
+                          {"outv pray impo \"001-fern\" 1 0 mvto 300 300", "0"}});
+        }
+    };
+    travelTwice();
+    EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 1u);
+    ASSERT_TRUE(world.Save());  // which counts on that file from now on
+    travelTwice();
+    EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 2u);
+}
+
 TEST_F(CreatureTravel, CarriesItsChildAndItsTypeAlong) {
     Creature& mother = Hatch("001-fern");
     game.Write("Genetics/002-child.gen", "dna3" + GenusGene(0) + "gend");
@@ -144,7 +160,7 @@ TEST_F(CreatureTravel, LeavesByItself) {
                   "mulv va02 100 addv game \"results\" va02");
     creature.ExecuteOwnEvent(100);
     Tick(2);
-    CheckScripts({{"outv game \"results\" outv totl 4 0 0 outv pray coun \"ABCD\"", "11000"}});
+    CheckScripts({{"outv game \"results\" outv totl 4 0 0 outv pray coun \"ABCD\"", "|110|0|0"}});
 }
 
 TEST_F(CreatureTravel, StaysWhenSomethingIsMissing) {

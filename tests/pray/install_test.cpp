@@ -123,7 +123,7 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     Configurator::User().Set("ReplaceUpdatedAssets", "0");
     CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "40"}});
     Configurator::User().Set("ReplaceUpdatedAssets", "1");
-    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth outv hght", "3050"}});
+    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth outv hght", "|30|50"}});
     EXPECT_NE(game.Read("Images/ball.s16"), old);
     const auto written = std::filesystem::last_write_time(game.Path("Images/ball.s16"));
     CheckScripts({{install, "0"}});

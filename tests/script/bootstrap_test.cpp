@@ -26,7 +26,9 @@ TEST(Bootstrap, InjectsPartsOfAFile) {
     const Classifier event(2, 21, 5, 9);
     CheckScripts({{"ject \"toy.vxs\" 4", "install "},
                   {"ject \"loose.vxs\" 7 outs \"on\"",
-                   "No folder of the Bootstrap directory has a file \"loose.vxs\"\non", failed}});
+                   "on\nNo folder of the Bootstrap directory has a file \"loose.vxs\"\n", failed},
+                  {"file oope 1 \"log\" 0 ject \"none.vxs\" 7", "No folder", failed}});
+    EXPECT_EQ(game.Read("Journal/log"), "");
     EXPECT_FALSE(Scriptorium::Current()->FindScript(event));
     CheckScripts({{"ject \"toy.vxs\" 7", "remove install "}});
     EXPECT_TRUE(Scriptorium::Current()->FindScript(event));

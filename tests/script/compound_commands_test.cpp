@@ -54,7 +54,7 @@ TEST_F(CompoundCommandTest, MakeParts) {
     const std::string two = panel + "pat: dull 2 \"ball\" 3 10 20 5 ";
     CheckScripts({
         {two + "outv pnxt -1 outv pnxt 0 outv pnxt 2 outv part 1 outv part 2", "02-101"},
-        {two + "part 2 outv plne outv wdth outv abba pose 4 outv pose", "510034"},
+        {two + "part 2 outv plne outv wdth outv abba pose 4 outv pose", "|5|100|3|4"},
         {two + "pat: dull 2 \"ball\" 0 0 0 0", "error 118", failed},
         {panel + "pat: dull 10001 \"ball\" 0 0 0 0", "error 118", failed},
         {two + "pat: kill 2 pat: kill 0 pat: kill 77 outv part 2 outv part 0 outv pnxt 0", "01-1"},

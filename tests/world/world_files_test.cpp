@@ -81,6 +81,20 @@ TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     EXPECT_EQ(1u, AgentManager::Instance().GetAgentCount());
 }
 
+// Where the engine wants a number, scripts may have put anything.
+TEST_F(WorldFiles, ComesBackWithOddVariables) {
+    ASSERT_TRUE(Load());
+    for (const char* name : {"engine_LengthOfDayInMinutes", "engine_mute", "engine_mute_options",
+                             "engine_volume", "engine_metabolic_fairness"}) {
+        world->GetGameVar(name).SetBlob("a packed agent");
+    }
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Village}) {
+        appState.dialect = dialect;
+        ASSERT_TRUE(world->Save() && Load());
+    }
+    EXPECT_EQ(0, world->GetMetabolicFairness());
+}
+
 // The first save after a load keeps what was loaded, later ones leave that alone.
 TEST_F(WorldFiles, KeepsABackup) {
     ASSERT_TRUE(Load() && world->Save() && Load());

@@ -304,7 +304,8 @@ private:
     // The porch may still hold the file of an earlier import, which the saved world counts on.
     void MoveFileToPorch() {
         if (file.HoldsOtherCreatures(chunk + ".creature")) return;
-        std::vector<std::string>& imports = World::Current()->porchImports;
+        World& world = *World::Current();
+        const std::vector<std::string>& imports = world.porchImports;
         const std::string porch = World::GetPorchDirectory();
         std::string original = file.path.substr(file.path.find_last_of("/\\:") + 1);
         // By this name it would come back into the inbox.
@@ -316,7 +317,7 @@ private:
             name = std::to_string(number) + "_" + original;
         }
         if (RenameDurably(file.path, porch + name)) {
-            imports.push_back(name);
+            world.AddPorchImport(name, isItself ? lives.front().moniker : "");
         } else {
             FlightRecorder::Log(FlightRecorder::Always, "Couldn't move %s into the porch: %s",
                                 file.path.c_str(), LastSystemErrorText().c_str());

@@ -169,7 +169,7 @@ HELP(SoundHandlers, IntegerRV_VOLM) =
 std::int32_t SoundHandlers::IntegerRV_VOLM(VEXOMachine& machine) {
     const std::int32_t channel = machine.FetchInteger();
     if (IsVillage() && channel != 1) {
-        return World::Current()->GetGameVar("engine_volume").GetInteger();
+        return World::Current()->GetGameNumber("engine_volume").GetInteger();
     }
     if (channel == musicChannel && MusicManager::current) {
         return FromPart(double{MusicManager::current->volume});
