@@ -119,6 +119,7 @@ void UpdateCameras() {
         SDL_CaptureMouse(false);
     }
     if (camera.mapImage) camera.mapImage->Update();
+    AgentManager::Instance().UpdateFloatingLayers();
     camera.Tick();
     const std::vector<RemoteCamera*> remoteCameras = camera.remoteCameras;
     for (RemoteCamera* remote : remoteCameras)
