@@ -92,7 +92,7 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
 }
 
 TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
-    Camera().fullScreen = true;
+    appState.windowedEdgeScrolling = true;
     Camera().pointerImage = agent->GetMainImage();
     const auto scrolled = [&](const std::string& script) {
         CheckScripts({{OnAgent(script), ""}});
