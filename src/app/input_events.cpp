@@ -204,6 +204,10 @@ void HandleSDLEvent(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_MOVED:
             appState.windowMoved = true;
             break;
+        case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
+        case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
+            engine.OnFullscreenReported();
+            break;
         case SDL_EVENT_WINDOW_RESIZED:
             appState.newWidth = event.window.data1;
             appState.newHeight = event.window.data2;
