@@ -23,7 +23,10 @@ std::string_view Environment(const char* name) {
 
 }  // namespace
 
-std::string FitIntoDialog(const std::string& text) {
+std::string FitIntoDialog(std::string text) {
+    // The system has no picture for a tab.
+    for (std::size_t tab = 0; (tab = text.find('\t', tab)) != std::string::npos;)
+        text.replace(tab, 1, "    ");
     constexpr std::size_t mostLines = 40;
     constexpr std::size_t longest = 100;
     std::string fitted;
