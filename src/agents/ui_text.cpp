@@ -277,7 +277,7 @@ void UIText::Copy() const {
 
 // As if it were typed, so that scripts that listen to the keyboard notice.
 void UIText::Paste() const {
-    for (const char c : FromUtf8(GetClipboardText())) {
+    for (const char c : DecodeText(GetClipboardText())) {
         const std::int32_t code = static_cast<unsigned char>(c);
         constexpr int spacesForTab = 4;
         if (code == '\t') {
