@@ -21,6 +21,10 @@ std::string_view Environment(const char* name) {
     return value ? value : "";
 }
 
+void PrintToErrors(const Dialog& dialog) {
+    std::fprintf(stderr, "%s\n", ToUtf8(dialog.title + ": " + dialog.text).c_str());
+}
+
 }  // namespace
 
 std::string FitIntoDialog(std::string text) {
@@ -63,7 +67,7 @@ bool CanShowDialogs() {
 
 int ShowDialog(const Dialog& dialog) {
     if (!CanShowDialogs()) {
-        std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
+        PrintToErrors(dialog);
         return dialog.answerUnseen;
     }
     std::vector<std::string> captions;
@@ -90,7 +94,7 @@ int ShowDialog(const Dialog& dialog) {
         const DialogScope scope;
         while (pressed < 0) {
             if (SDL_ShowMessageBox(&box, &pressed)) continue;
-            std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
+            PrintToErrors(dialog);
             pressed = dialog.answerUnseen;
         }
     }

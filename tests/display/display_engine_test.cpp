@@ -222,10 +222,15 @@ TEST_F(DisplayTest, TheWindowIsAfterFullScreenAsItWas) {
         SDL_SetWindowSize(window, 1000, 701);
         SDL_SyncWindow(window);
         Engine().OnWindowResized(1000, 701);
-        Point size;
-        for (int i = 0; i < 6; ++i) {
+        for (const bool full : {true, false, true, false}) {
             EXPECT_TRUE(Engine().ToggleFullscreen());
+            EXPECT_EQ(Engine().IsFullscreen(), full);
+            // The window system tells of it late, or never.
+            if (full) Engine().OnWindowResized(1280, 1024);
+            Engine().OnFullscreenReported();
+            EXPECT_EQ(Engine().IsFullscreen(), full);
         }
+        Point size;
         SDL_GetWindowSize(window, &size.x, &size.y);
         EXPECT_EQ(size, (Point{1000, 701})) << scale;
     }
