@@ -67,7 +67,8 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
             selectedMode = static_cast<int>(i);
         }
     }
-    contentScale = PositiveOrOne(SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay()));
+    const float primaryScale = PositiveOrOne(SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay()));
+    contentScale = primaryScale;
     if (settings.displayScale != 1 || contentScale != 1) {
         PrintInfo("Window scale: user ", settings.displayScale, " x DPI ", contentScale);
     }
@@ -91,6 +92,7 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
         if (saved.y >= smallestSide) windowSize.y = saved.y;
     }
     if (wantFullScreen) {
+        contentScale = primaryScale;  // it opens there; the size is for later
         started = EnterFullscreen(selectedMode);
         return started;
     }

@@ -236,6 +236,18 @@ TEST_F(DisplayTest, TheWindowIsAfterFullScreenAsItWas) {
     }
 }
 
+TEST_F(DisplayTest, WhoBeginsInFullScreenFindsTheWindowOfLastTime) {
+    SDL_SetWindowSize(Engine().GetWindow(), 700, 500);
+    SDL_SyncWindow(Engine().GetWindow());
+    Engine().OnWindowResized(700, 500);
+    Engine().Shutdown();
+    ASSERT_TRUE(Engine().Start("", true));
+    EXPECT_TRUE(Engine().ToggleFullscreen());
+    Point size;
+    SDL_GetWindowSize(Engine().GetWindow(), &size.x, &size.y);
+    EXPECT_EQ(size, (Point{700, 500}));
+}
+
 TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
     const auto dot = MakeBitmap(1, 1, red565);
     Sprite sprite;
