@@ -34,7 +34,7 @@ std::optional<char> ToLatin1(std::string_view character) {
     return static_cast<char>((lead & 3) << 6 | (character[1] & 0x3F));
 }
 
-// Finds what comes nearest to a character: "l" for "\u0142", "-" for a dash.
+// Finds what comes nearest to a character: "l" for "ł", "-" for a dash.
 class NearestSigns {
 public:
     NearestSigns() = default;

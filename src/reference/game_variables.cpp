@@ -68,9 +68,8 @@ const DocTable& GameVariablesTable() {
             {},
             {"@engine_mute@", "Integer", "0", "1 mutes the MIDI player."},
             {"@engine_playAllSoundsAtMaximumLevel@", "Integer", "0",
-             "With any value but 0, the sounds of agents in view are played at full volume and "
-             "from "
-             "the centre, and agents out of view are silent."},
+             "With any value but 0, agents in view are heard at full volume and from the centre, "
+             "and those out of view are silent."},
             {"@engine_usemidimusicsystem@", "Integer", "0",
              "With any value but 0, the music is MIDI files in place of MNG files."},
             {"@engine_mute_options@", "Integer", "0",
