@@ -135,7 +135,7 @@ void Agent::ApplyPlane(std::int32_t) {
 
 std::int32_t Agent::GetCarriedAgentPlane() const {
     const EntityImage* shown = GetMainImage();
-    return shown ? shown->GetPlane() - 1 : -1;
+    return shown ? ToInt32(std::int64_t{shown->GetPlane()} - 1) : -1;
 }
 
 bool Agent::HitTest(Vector2 point, bool forcePixels) const {

@@ -184,6 +184,14 @@ void AgentManager::KeepFloatingAgentsInPlace() {
     }
 }
 
+void AgentManager::UpdateFloatingLayers() {
+    for (AgentHandle& handle : floatingAgents) {
+        if (!handle.IsValid()) continue;
+        Agent& agent = handle.GetAgentReference();
+        if (agent.ComputeScreenLayer() != agent.screenLayer) agent.RefreshScreenLayer();
+    }
+}
+
 // ---- Ticks --------------------------------------------------------------------------------------
 
 void AgentManager::Update() {

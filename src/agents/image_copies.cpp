@@ -51,8 +51,8 @@ std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurr
     copy->SetOriginalBase(old.GetOriginalBase());
     TakeOver(*copy, old);
     if (onlyCurrentFrame) copy->SetAnimation({});
-    // Pixels of an earlier copy were tinted for good; those of a shared picture only as drawn.
-    if (old.IsTinted() && !old.GetSprite().privateGallery) {
+    // The images come from the file, as they were before any tint.
+    if (old.IsTinted()) {
         const TintParams& tint = old.GetTint();
         TintManager table;
         table.BuildTintTable(tint.red, tint.green, tint.blue, tint.rotation, tint.swap);

@@ -20,6 +20,14 @@ void TintOwnImages(EntityImage& image, const TintManager& tint);
 std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurrentFrame);
 std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old);
 
+// Worlds also tell who owns the images, but the picture itself knows better: old ones hold a tinted
+// picture as one with images of its own.
+template <class Record>
+void DescribeImageOwner(Record& r, const EntityImage* image) {
+    bool ownImages = image && image->HasOwnImages();
+    r.Since(32).Int(ownImages);
+}
+
 // Old worlds of one dialect keep the tint of a picture beside it: the number of one of the world's
 // tints, or -1 and five values.
 using OldTint = std::array<std::int32_t, 6>;

@@ -136,7 +136,7 @@ Vector2 PointerAgent::GetPickupPoint(std::int32_t pose, bool relative) const {
 }
 
 std::int32_t PointerAgent::GetCarriedAgentPlane() const {
-    return image ? image->GetPlane() - 100 : -1;
+    return image ? ToInt32(std::int64_t{image->GetPlane()} - 100) : -1;
 }
 
 void PointerAgent::DropCarried() {

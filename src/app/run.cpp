@@ -22,6 +22,7 @@
 #include "platform/memory_info.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/system_text.h"
 #include "platform/window_errors.h"
 #include "world/world.h"
 
@@ -168,7 +169,7 @@ int App::Run(int argumentCount, char** arguments) {
     if (CrashHandler::ShowCrashDialog(product, argumentCount, arguments)) return 0;
     std::string commandLine;
     for (int i = 1; i < argumentCount; ++i)
-        commandLine += (i > 1 ? " " : "") + std::string(arguments[i]);
+        commandLine += (i > 1 ? " " : "") + FromUtf8IfWhole(arguments[i]);
     if (HasUnknownSwitch(commandLine)) {
         std::cerr << "vivarions [--autokill] [NAME]   starts the game in the folder where you are\n"
                      "\n"

@@ -139,6 +139,8 @@ bool EntityImage::ChangeGallery(const FilePath& path, std::uint32_t newFirstImag
     Gallery* gallery = sprite.gallery;
     if (!gallery || gallery->name != file) gallery = LoadSharedGallery(file);
     if (!gallery) return false;
+    // A file has several names, and this one has led to the gallery that is held already.
+    if (gallery == sprite.gallery && gallery->name != file) SharedGallery::Release(gallery);
     // An image that isn't there is refused before anything changes: the old picture stays.
     if (reset && !gallery->singlePicture) {
         try {

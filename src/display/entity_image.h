@@ -78,6 +78,8 @@ public:
     // The full path; empty without a gallery.
     std::string GetGalleryName() const;
     const FilePath& GetGalleryFile() const { return galleryFile; }
+    // Whether the images are a copy that nobody else shows.
+    bool HasOwnImages() const { return sprite.privateGallery; }
     std::uint32_t GetGalleryCount() const;
     // From now on the picture may use all images from its first one on.
     void UseWholeGallery();

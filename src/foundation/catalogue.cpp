@@ -1,12 +1,13 @@
 #include "foundation/catalogue.h"
 
 #include <algorithm>
-#include <fstream>
+#include <sstream>
 
 #include "foundation/file_finder.h"
 #include "foundation/numbers.h"
 #include "foundation/tokeniser.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 
 Catalogue& Catalogue::Instance() {
     // Never destroyed: errors are reported, and logged, while the process ends.
@@ -62,8 +63,9 @@ void Catalogue::AddDir(const std::string& directory, const std::string& language
 }
 
 void Catalogue::AddFile(const std::string& path) {
-    std::ifstream stream(ResolvePath(path), std::ios::binary);
-    if (!stream) throw Err("CLE0003: Couldn't open \"%s\"", path);
+    std::string content;
+    if (!ReadWholeFile(path, content)) throw Err("CLE0003: Couldn't open \"%s\"", path);
+    std::istringstream stream(DecodeText(content));
     Tokeniser tokens(stream);
     std::string text;
     std::string name;

@@ -10,6 +10,7 @@
 #include "foundation/catalogue.h"
 #include "platform/paths.h"
 #include "platform/system_info.h"
+#include "platform/system_text.h"
 
 namespace {
 
@@ -61,7 +62,8 @@ void FlightRecorder::Log(int category, const char* format, ...) {
     if (length < 0) length = std::snprintf(text, sizeof text - 1, "Log message formatting failed");
     length = std::min<int>(length, sizeof text - 2);
     text[length] = '\n';
-    std::fwrite(text, 1, static_cast<std::size_t>(length) + 1, recorder.file);
+    const std::string line = ToUtf8({text, static_cast<std::size_t>(length) + 1});
+    std::fwrite(line.data(), 1, line.size(), recorder.file);
     std::fflush(recorder.file);
 }
 

@@ -21,9 +21,16 @@ std::string_view Environment(const char* name) {
     return value ? value : "";
 }
 
+void PrintToErrors(const Dialog& dialog) {
+    std::fprintf(stderr, "%s\n", ToUtf8(dialog.title + ": " + dialog.text).c_str());
+}
+
 }  // namespace
 
-std::string FitIntoDialog(const std::string& text) {
+std::string FitIntoDialog(std::string text) {
+    // The system has no picture for a tab.
+    for (std::size_t tab = 0; (tab = text.find('\t', tab)) != std::string::npos;)
+        text.replace(tab, 1, "    ");
     constexpr std::size_t mostLines = 40;
     constexpr std::size_t longest = 100;
     std::string fitted;
@@ -60,7 +67,7 @@ bool CanShowDialogs() {
 
 int ShowDialog(const Dialog& dialog) {
     if (!CanShowDialogs()) {
-        std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
+        PrintToErrors(dialog);
         return dialog.answerUnseen;
     }
     std::vector<std::string> captions;
@@ -87,7 +94,7 @@ int ShowDialog(const Dialog& dialog) {
         const DialogScope scope;
         while (pressed < 0) {
             if (SDL_ShowMessageBox(&box, &pressed)) continue;
-            std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
+            PrintToErrors(dialog);
             pressed = dialog.answerUnseen;
         }
     }

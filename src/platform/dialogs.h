@@ -19,7 +19,7 @@ int ShowDialog(const Dialog& dialog);
 
 // The text as a dialog shows it, which neither breaks long lines nor scrolls: one that is larger
 // than the screen hides its buttons.
-std::string FitIntoDialog(const std::string& text);
+std::string FitIntoDialog(std::string text);
 
 bool CanShowDialogs();
 

@@ -12,9 +12,12 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/system_text.h"
+
 namespace {
 
-std::string SystemName(const std::string& name) {
+std::string SystemName(const std::string& engineName) {
+    const std::string name = ToUtf8(engineName);
     // The system takes no longer ones. What the name is for stands at its end.
     constexpr std::size_t longest = 200;
     std::string result = "/" + name.substr(name.size() - std::min(name.size(), longest));

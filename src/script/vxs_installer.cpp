@@ -7,6 +7,7 @@
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 #include "script/lexer.h"
 #include "script/orderiser.h"
 #include "script/request.h"
@@ -103,8 +104,7 @@ bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std
     bool done = false;
     std::string content;
     if (ReadWholeFile(path, content)) {
-        std::istringstream source(std::move(content));
-        done = ReadFile(source, options, errors);
+        done = ReadText(content, options, errors);
     } else {
         ShowError(LastSystemErrorText(), errors);
     }
@@ -112,7 +112,8 @@ bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std
     return done;
 }
 
-bool VxsInstaller::ReadFile(std::istream& source, const Options& options, std::ostream* errors) {
+bool VxsInstaller::ReadText(const std::string& text, const Options& options, std::ostream* errors) {
+    std::istringstream source(DecodeText(text));
     const Sections sections = Split(source, options);
     if (!sections.removal.GetText().empty()) RunScript(sections.removal, errors);
     for (const EventSection& section : sections.events) {
@@ -129,8 +130,6 @@ VxsInstaller::Sections VxsInstaller::Split(std::istream& source, const Options& 
     LineReader reader{source};
     const std::string& line = reader.line;
     bool more = reader.Next();
-    // Some editors mark a file as UTF-8 by these bytes.
-    if (line.starts_with("\xEF\xBB\xBF")) reader.line.erase(0, 3);
     while (more) {
         Section code;
         if (line.starts_with("scrp")) {

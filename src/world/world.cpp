@@ -6,11 +6,11 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "agents/script_event.h"
+#include "display/camera.h"
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
-#include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "heredity/moniker.h"
 #include "map/map.h"
@@ -78,9 +78,7 @@ void World::MakeFirstPlace() {
     constexpr float size = 8000;
     if (map->GetWidth() < size && map->GetHeight() < size)
         map->SetSize(size, size, map->GetCellSize());
-    std::string background = "GreatOutdoors";
-    Configurator::User().Get("Default Background", background);
-    const int place = map->AddMetaRoom(0, 0, 800, 600, background);
+    const int place = map->AddMetaRoom(0, 0, 800, 600, Camera::GetDefaultBackground());
     map->AddRoom(place, 0, 200, 0, 0, 100, 300);
     const int upperRight = map->AddRoom(place, 200, 400, 0, 0, 300, 200);
     map->AddRoom(place, 0, 200, 100, 300, 500, 500);

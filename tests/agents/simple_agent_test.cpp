@@ -94,6 +94,32 @@ TEST_F(SimpleAgentTest, TintsOneFrameOnACopyOfItsOwn) {
     world.manager.KillAgent(copy);
 }
 
+// An old world holds a tint as pixels of the agent's own.
+TEST_F(SimpleAgentTest, TintsOutliveGrowthAndCanBeChangedAfterOldWorlds) {
+    SimpleAgent& agent = Add();
+    const auto pixel = [](const Agent& shown) {
+        return shown.GetMainImage()->GetSprite().GetBitmap()->GetPixels()[0];
+    };
+    const std::uint16_t plain = pixel(agent);
+    TintManager red, green;
+    red.BuildTintTable(255, 0, 0, 128, 128);
+    green.BuildTintTable(0, 255, 0, 128, 128);
+    agent.ApplyTint(&red, 0, false);
+    const AgentHandle copy = SaveAndLoad(agent, 41);
+    Agent& loaded = copy.GetAgentReference();
+    EXPECT_EQ(red.GetTable()[plain], pixel(loaded));
+    loaded.ApplyTint(&green, 0, false);
+    EXPECT_EQ(green.GetTable()[plain], pixel(loaded));
+    loaded.UncloneImage(0);
+    EXPECT_EQ(plain, pixel(loaded));
+    world.manager.KillAgent(copy);
+
+    for (const float factor : {2.0f, 3.0f}) {
+        agent.SetScaleFactor(-1, factor, 0);
+        EXPECT_EQ(red.GetTable()[plain], pixel(agent)) << factor;
+    }
+}
+
 TEST_F(SimpleAgentTest, ACopyOfItsImagesGoesOnWithTheAnimation) {
     SimpleAgent& agent = Add(6, 0);
     agent.SetScaleFactor(-1, 2, 0);

@@ -108,6 +108,8 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
         EXPECT_NE(std::string::npos, answer.find(c.answer)) << answer;
     }
     EXPECT_EQ("1\n", game.CallVexo({}, "\xEF\xBB\xBFoutv 1"));
+    // One foreign sign garbles no others.
+    EXPECT_EQ("\xe9 - l\n", game.CallVexo({"outs \"é – ł\""}));
 }
 
 TEST(Program, TellsWhyItCannotStart) {

@@ -95,7 +95,7 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
 }
 
 TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
-    Camera().fullScreen = true;
+    appState.windowedEdgeScrolling = true;
     Camera().pointerImage = agent->GetMainImage();
     const auto scrolled = [&](const std::string& script) {
         CheckScripts({{OnAgent(script), ""}});
@@ -140,6 +140,10 @@ TEST_F(DisplayCommandTest, AWorldOpensWhoseCamerasWereToGo) {
 }
 
 TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
+    CheckScripts(
+        {{"new: comp 1 1 1 \"dot\" 1 0 5 pat: cmra 1 \"\" 0 0 0 -2147483648 20 10 20 10 "
+          "outv plne kill targ",
+          "5"}});
     const std::string numbers = "setv va00 2147483647 setv va01 -2147483648 ";
     for (const char* script :
          {"meta 0 va00 va00 0", "wzom 0.5 va00 va00", "wzom 1.0 va00 5",

@@ -141,13 +141,13 @@ TEST_F(CreatureTravel, CarriesItsChildAndItsTypeAlong) {
     Creature& mother = Hatch("001-fern");
     game.Write("Genetics/002-child.gen", "dna3" + GenusGene(0) + "gend");
     mother.GetGenomeStore().SetSlot(1, "002-child");
-    CheckScripts({{"rtar 4 0 0 outv pray expo \"AB\"", "0"},
-                  {"outs pray next \"ABAB\" \"\" outv pray agti \"001-fern.ABAB\" \"Pregnancy "
-                   "Status\" 0 outv pray test \"002-child.ABAB.genetics\"",
-                   "001-fern.ABAB13"}});
+    CheckScripts({{"rtar 4 0 0 outv pray expo \"A\"", "0"},
+                  {"outs pray next \"AAAA\" \"\" outv pray agti \"001-fern.AAAA\" \"Pregnancy "
+                   "Status\" 0 outv pray test \"002-child.AAAA.genetics\"",
+                   "001-fern.AAAA13"}});
     EXPECT_EQ(History("002-child").events.back().type, LifeEvent::exported);
     CheckScripts(
-        {{"outv pray impo \"001-fern.ABAB\" 1 0 outs gtos 0 outs gtos 1", "0001-fern002-child"}});
+        {{"outv pray impo \"001-fern.AAAA\" 1 0 outs gtos 0 outs gtos 1", "0001-fern002-child"}});
     EXPECT_EQ(History("002-child").events.back().type, LifeEvent::imported);
 }
 

@@ -80,6 +80,26 @@ TEST_F(AgentCommandTest, PlaceFloatingAgents) {
     });
 }
 
+// Those that follow the mouse in front of the world scale with it, once they stand at a place in
+// it.
+TEST_F(AgentCommandTest, FloatOnTheLayerThatTheirScriptsLeaveThemFor) {
+    const struct {
+        const char* script;
+        ScreenLayer layer;
+    } rows[] = {{"attr 32 imsk 4 mvto 100 100", ScreenLayer::ScaledScreen},
+                {"frel null", ScreenLayer::Screen},
+                {"mvto 100 100", ScreenLayer::ScaledScreen},
+                {"plne -5", ScreenLayer::Screen},
+                {"plne 5", ScreenLayer::ScaledScreen},
+                {"imsk 0", ScreenLayer::Screen}};
+    CheckScripts({{ball, ""}});
+    for (const auto& row : rows) {
+        CheckScripts({{std::string("rtar 2 7 1 ") + row.script, ""}});
+        AgentManager::Instance().UpdateFloatingLayers();
+        EXPECT_EQ(row.layer, FindBalls()[0].GetAgentReference().screenLayer) << row.script;
+    }
+}
+
 TEST_F(AgentCommandTest, WrapPlaces) {
     game.Write("Backgrounds/wide.blk", MakeBLK(Drawing(1024, 128)));
     CheckScripts({

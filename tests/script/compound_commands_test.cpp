@@ -137,7 +137,10 @@ TEST_F(CompoundCommandTest, PlayersCopyAndPaste) {
     std::string typed;
     for (const InputEventQueue::Event& event : inputEventQueue.GetEvents())
         typed += static_cast<char>(event.x);
-    EXPECT_EQ("B    C\n\xC9", typed);
+    EXPECT_EQ(
+        "B    C\n\xC9"
+        "EUR",
+        typed);
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 

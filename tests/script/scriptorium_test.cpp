@@ -116,9 +116,8 @@ TEST(Scriptorium, IsListedAndPrunedByScripts) {
 
 std::string Install(Scriptorium& scripts, const std::string& file,
                     VxsInstaller::Options options = {}, bool expected = true) {
-    std::istringstream source(file);
     std::ostringstream output;
-    EXPECT_EQ(expected, VxsInstaller(scripts).ReadFile(source, options, &output)) << file;
+    EXPECT_EQ(expected, VxsInstaller(scripts).ReadText(file, options, &output)) << file;
     return output.str();
 }
 
@@ -136,12 +135,12 @@ TEST(VxsInstaller, SplitsFilesIntoSections) {
         // A remark behind code must not swallow the next line; a star in a text is no remark.
         {"scrp 2 1 5 9\nouts \"a*b\" * \"note\nwait 5* note\nendm", "outs \"a*b\" wait 5 "},
         {"scrp 2 1 5 9\nouts \"a\n b * c\" * note\ninst", "outs \"a b * c\" inst "},
+        {"\xEF\xBB\xBFscrp 2 1 5 9\nouts \"é – “a”\"", "outs \"\xe9 - 'a'\" "},
     };
     for (const auto& row : rows) {
         Scriptorium scripts;
-        std::istringstream source(row.file);
         std::ostringstream errors;
-        VxsInstaller(scripts).ReadFile(source, {}, &errors);
+        VxsInstaller(scripts).ReadText(row.file, {}, &errors);
         const ScriptHandle script = scripts.Lookup(key);
         ASSERT_EQ(row.event != nullptr, static_cast<bool>(script)) << row.file << errors.str();
         EXPECT_EQ(row.event ? row.event : "", script ? script->debugInfo->source : "");

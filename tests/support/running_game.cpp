@@ -99,8 +99,7 @@ std::string RunningGame::CallVexo(const std::vector<std::string>& words, const s
 std::string RunningGame::Ask(const std::string& script) const {
     RequestBlock block;
     std::string answer;
-    const bool isSent =
-        block.Open(name) && block.SendRequest("execute\n" + FromUtf8IfWhole(script));
+    const bool isSent = block.Open(name) && block.SendRequest("execute\n" + DecodeText(script));
     const bool isDone = isSent && block.WaitForAnswer(answer) == 0;
     if (!answer.empty() && !answer.ends_with('\n')) answer += '\n';
     return isDone ? answer : answer + ":1";

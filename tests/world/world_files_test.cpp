@@ -57,6 +57,7 @@ protected:
 
 TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     ASSERT_TRUE(Load());
+    EXPECT_EQ("", Map::Current()->GetMetaRoom(0)->background) << "a picture that isn't there";
     EXPECT_EQ(0, Variable("switcher"));
     EXPECT_EQ(1, Variable("vale"));
     EXPECT_TRUE(Scriptorium::Current()->Lookup({1, 2, 3, 9}));

@@ -121,7 +121,7 @@ StringIntGroup DescribeCreature(Creature& creature, const CreatureHistory& histo
 
 // Types have four characters: "AB" becomes "ABAB".
 std::string CompleteType(const std::string& type) {
-    return type.empty() ? "EXPC" : (type + type + type).substr(0, 4);
+    return type.empty() ? "EXPC" : (type + type + type + type).substr(0, 4);
 }
 
 // Writes the export into its file and looks whether the creature could come back from it: a damaged

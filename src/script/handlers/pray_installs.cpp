@@ -22,9 +22,8 @@ auto WithRunErrors(Act act) {
 }
 
 bool InstallScriptFile(const std::string& text, std::ostream& errors) {
-    std::istringstream source(text);
     try {
-        return VxsInstaller(*Scriptorium::Current()).ReadFile(source, {}, &errors);
+        return VxsInstaller(*Scriptorium::Current()).ReadText(text, {}, &errors);
     } catch (const std::exception& error) {
         errors << error.what();
         return false;
