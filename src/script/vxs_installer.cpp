@@ -77,6 +77,7 @@ private:
 struct VxsInstaller::EventSection {
     std::string header;  // "scrp 2 21 0 9"
     Section code;
+    std::string swallowed{};  // the header of the next section, for want of an "endm" before it
 };
 
 struct VxsInstaller::Sections {
@@ -134,12 +135,13 @@ VxsInstaller::Sections VxsInstaller::Split(std::istream& source, const Options& 
     while (more) {
         Section code;
         if (line.starts_with("scrp")) {
-            std::string header = line;
-            while ((more = reader.Next()) && !line.starts_with("endm"))
-                code.Add(reader);
-            if (!options.dropEventSections) {
-                sections.events.push_back({std::move(header), std::move(code)});
+            EventSection section{line, {}};
+            while ((more = reader.Next()) && !line.starts_with("endm")) {
+                const bool isHeader = line.starts_with("scrp") || line.starts_with("rscr");
+                if (isHeader && section.swallowed.empty()) section.swallowed = line;
+                section.code.Add(reader);
             }
+            if (!options.dropEventSections) sections.events.push_back(std::move(section));
         } else if (line.starts_with("rscr")) {
             while (options.runRemovalSection && reader.Next() && !line.starts_with("endm"))
                 code.Add(reader);
@@ -178,6 +180,8 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         classifier.WriteHelpText(message);
         message << '\n' << compiler.GetErrorText() << '\n';
         VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.code.GetText());
+        if (!section.swallowed.empty())
+            message << "\nThere is no endm between " << section.header << " and " << section.swallowed;
         ShowError(message.str(), errors, section.code.GetLine(compiler.GetErrorPosition()));
         return false;
     }
