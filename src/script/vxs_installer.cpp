@@ -181,7 +181,8 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         message << '\n' << compiler.GetErrorText() << '\n';
         VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.code.GetText());
         if (!section.swallowed.empty())
-            message << "\nThere is no endm between " << section.header << " and " << section.swallowed;
+            message << "\nThere is no endm between " << section.header << " and "
+                    << section.swallowed;
         ShowError(message.str(), errors, section.code.GetLine(compiler.GetErrorPosition()));
         return false;
     }

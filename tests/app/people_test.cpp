@@ -60,8 +60,8 @@ TEST(People, HatchWhileThereIsRoom) {
     });
 }
 
-// Everybody has a name that no one else has, and the player hears who was born, who died, and why an
-// egg waits.
+// Everybody has a name that no one else has, and the player hears who was born, who died, and why
+// an egg waits.
 TEST(People, HaveNamesAndFamilies) {
     InProcessOfItsOwn([] {
         const StarterWorld world(1);
@@ -93,11 +93,11 @@ TEST(People, HaveNamesAndFamilies) {
         EXPECT_TRUE(who.starts_with(name + ", Lila's child, a baby: ")) << who;
         EXPECT_EQ(name + " has died", hear(forChild + "dead endi next"));
 
-        // In older worlds many have none.
+        // In older worlds many have none, until the vale begins again.
         world.Ask(
             "enum 2 2 1 kill targ next reps 10 new: simp 2 2 1 \"egg\" 5 0 450 "
             "gene load targ 1 \"mirl coral\" seta va00 targ new: crea 4 va00 1 0 1 repe "
-            "rtar 2 1 14 seta va00 targ enum 4 1 0 mesg wrt+ va00 1004 targ 0 0 next");
+            "enum 2 1 14 kill targ next ject \"88 names.vxs\" 6");
         world.Tick(2);
         std::istringstream names(world.Ask("enum 4 1 0 outs hist name gtos 0 outs \" \" next"));
         const std::set<std::string> different{std::istream_iterator<std::string>(names), {}};
