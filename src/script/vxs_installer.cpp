@@ -77,7 +77,7 @@ private:
 struct VxsInstaller::EventSection {
     std::string header;  // "scrp 2 21 0 9"
     Section code;
-    std::string swallowed{};  // the header of the next section, for want of an "endm" before it
+    std::string openUntil{};  // where its "endm" is missing: the next header, or the file's end
 };
 
 struct VxsInstaller::Sections {
@@ -138,9 +138,10 @@ VxsInstaller::Sections VxsInstaller::Split(std::istream& source, const Options& 
             EventSection section{line, {}};
             while ((more = reader.Next()) && !line.starts_with("endm")) {
                 const bool isHeader = line.starts_with("scrp") || line.starts_with("rscr");
-                if (isHeader && section.swallowed.empty()) section.swallowed = line;
+                if (isHeader && section.openUntil.empty()) section.openUntil = line;
                 section.code.Add(reader);
             }
+            if (!more && section.openUntil.empty()) section.openUntil = "the end of the file";
             if (!options.dropEventSections) sections.events.push_back(std::move(section));
         } else if (line.starts_with("rscr")) {
             while (options.runRemovalSection && reader.Next() && !line.starts_with("endm"))
@@ -172,6 +173,10 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         return false;
     }
     const Classifier classifier(family, genus, species, event);
+    const std::string open =
+        section.openUntil.empty()
+            ? ""
+            : "There is no endm between " + section.header + " and " + section.openUntil + '\n';
 
     Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(section.code.GetText());
@@ -180,9 +185,7 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         classifier.WriteHelpText(message);
         message << '\n' << compiler.GetErrorText() << '\n';
         VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.code.GetText());
-        if (!section.swallowed.empty())
-            message << "\nThere is no endm between " << section.header << " and "
-                    << section.swallowed;
+        if (!open.empty()) message << '\n' << open;
         ShowError(message.str(), errors, section.code.GetLine(compiler.GetErrorPosition()));
         return false;
     }
@@ -195,6 +198,8 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         ShowError(message.str(), errors);
         return false;
     }
+    // That may be meant. Whoever has lost his install text by it reads why.
+    if (errors) *errors << open;
     return true;
 }
 
