@@ -65,14 +65,14 @@ TEST(People, HatchWhileThereIsRoom) {
 TEST(People, HaveNamesAndFamilies) {
     InProcessOfItsOwn([] {
         const StarterWorld world(1);
-        RunRequest("scrp 2 1 15 1000\ninst sets game \"news\" _p1_");
-        RunRequest("scrp 2 1 1 2000\ninst enum 2 2 1 mesg writ targ 0 next");
         const auto hear = [&](const std::string& script) {
             world.Ask(script);
             world.Tick(2);
             return world.Ask("outs game \"news\"");
         };
         world.Tick(10 * second);
+        RunRequest("scrp 2 1 15 1000\ninst sets game \"news\" _p1_");
+        RunRequest("scrp 2 1 1 2000\ninst enum 2 2 1 mesg writ targ 0 next");
         // The first two get other names from the player, and three eggs.
         world.Ask(
             "enum 2 2 1 kill targ next enum 4 1 0 doif spcs eq 2 seta va00 targ else seta va01 "
