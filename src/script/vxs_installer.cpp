@@ -78,6 +78,7 @@ private:
 struct VxsInstaller::EventSection {
     std::string header;  // "scrp 2 21 0 9"
     Section code;
+    std::string openUntil{};  // where its "endm" is missing: the next header, or the file's end
 };
 
 struct VxsInstaller::Sections {
@@ -133,12 +134,14 @@ VxsInstaller::Sections VxsInstaller::Split(std::istream& source, const Options& 
     while (more) {
         Section code;
         if (line.starts_with("scrp")) {
-            std::string header = line;
-            while ((more = reader.Next()) && !line.starts_with("endm"))
-                code.Add(reader);
-            if (!options.dropEventSections) {
-                sections.events.push_back({std::move(header), std::move(code)});
+            EventSection section{line, {}};
+            while ((more = reader.Next()) && !line.starts_with("endm")) {
+                const bool isHeader = line.starts_with("scrp") || line.starts_with("rscr");
+                if (isHeader && section.openUntil.empty()) section.openUntil = line;
+                section.code.Add(reader);
             }
+            if (!more && section.openUntil.empty()) section.openUntil = "the end of the file";
+            if (!options.dropEventSections) sections.events.push_back(std::move(section));
         } else if (line.starts_with("rscr")) {
             while (options.runRemovalSection && reader.Next() && !line.starts_with("endm"))
                 code.Add(reader);
@@ -169,6 +172,10 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         return false;
     }
     const Classifier classifier(family, genus, species, event);
+    const std::string open =
+        section.openUntil.empty()
+            ? ""
+            : "There is no endm between " + section.header + " and " + section.openUntil + '\n';
 
     Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(section.code.GetText());
@@ -177,6 +184,7 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         classifier.WriteHelpText(message);
         message << '\n' << compiler.GetErrorText() << '\n';
         VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.code.GetText());
+        if (!open.empty()) message << '\n' << open;
         ShowError(message.str(), errors, section.code.GetLine(compiler.GetErrorPosition()));
         return false;
     }
@@ -189,6 +197,8 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         ShowError(message.str(), errors);
         return false;
     }
+    // That may be meant. Whoever has lost his install text by it reads why.
+    if (errors) *errors << open;
     return true;
 }
 

@@ -155,6 +155,11 @@ TEST(VxsInstaller, ReportsWhatFails) {
     EXPECT_TRUE(bad.ends_with("\n [{@}blah ]")) << bad;
     EXPECT_EQ(1u, scripts.GetKeys().size());
 
+    const std::string open = Install(scripts, "scrp 1 1 1 4\ninst\nrscr\ninst", {}, false);
+    EXPECT_TRUE(open.ends_with("\nThere is no endm between scrp 1 1 1 4 and rscr\n")) << open;
+    EXPECT_EQ("There is no endm between scrp 1 1 1 1 and the end of the file\n",
+              Install(scripts, "scrp 1 1 1 1\ninst"));
+
     // Numbers that can't be read must not make a script for every agent.
     EXPECT_NE("", Install(scripts, "scrp 2 1 x 9\nendm", {}, false));
     EXPECT_EQ(1u, scripts.GetKeys().size());
