@@ -87,6 +87,13 @@ bool IsOutdated(const AssetFile& asset) {
            !IsSame(GetHeaderName(asset.target), *files.GetChunk(header, asset.preferredPray));
 }
 
+// Lets go of a chunk when it is in place: large packages don't fit into the memory as a whole.
+struct ChunkInUse {
+    ~ChunkInUse() { PrayManager::Instance().ForgetChunk(name, file); }
+    const std::string& name;
+    const std::string& file;
+};
+
 }  // namespace
 
 bool InstallDependency(std::string name, std::int32_t directoryKind, bool install,
@@ -100,6 +107,7 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
                           FilePath(LowerCased(name), directoryKind).GetLocation(), preferredPray};
     const bool isThere = PathExists(asset.target);
     if (!install) return hasChunk || isThere;
+    const ChunkInUse chunk{name, preferredPray};
     if (!isThere) return hasChunk && ReplaceAsset(asset);
     // The same picture may be there in a better format.
     const bool isOther =
