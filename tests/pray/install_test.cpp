@@ -220,10 +220,10 @@ TEST_F(InstallTest, WhatIsInstalledHereCountsMoreThanWhatOthersSend) {
     const std::string install = "outv pray file \"hop.wav\" 1 1";
     CheckScripts({{maker, "Ann"}, {install, "0"}});
     EXPECT_EQ(game.Read("Sounds/hop.wav"), "Ann");
-    // A creature that comes back is newer than the one that left.
+    // Neither does it hide a creature that has left for the disk.
     write("My Agents/1-6+0.warp", "GLST", "Ann");
     pray.RescanFolders();
-    CheckScripts({{maker, "Ben5+0"}});
+    CheckScripts({{maker, "Ann"}});
     std::filesystem::remove(game.Path("My Agents/1-6+0.warp"));
     pray.RescanFolders();
     CheckScripts({{maker, "Ben5+0"}, {install, "0"}});
