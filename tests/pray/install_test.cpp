@@ -70,6 +70,7 @@ TEST_F(InstallTest, AgentsComeWithTheirFilesAndScripts) {
     CheckScripts({{test, "0?"}, {"outv totl 2 9 9 outv pray deps \"Toy\" 0", "00"}});
     EXPECT_FALSE(game.Has("Sounds/_toy.wav"));
     CheckScripts({{install, "0?"}, {"outv totl 2 9 9 outv sorq 2 9 9 9", "11"}});
+    CheckScripts({{"outv pray test \"TOY.s16\"", "3"}});  // the memory has let go of it
     EXPECT_EQ(game.Read("Sounds/_toy.wav"), "sound");
     EXPECT_TRUE(game.Has("Images/toy.s16"));
 }
