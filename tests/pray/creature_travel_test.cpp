@@ -1,9 +1,11 @@
 
+#include "creature/body/body_part.h"
 #include "creature/creature_test.h"
 #include "creature/mirls.h"
 #include "heredity/history.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
+#include "support/opened_archive.h"
 #include "world/modules.h"
 
 namespace {
@@ -160,9 +162,10 @@ TEST_F(CreatureTravel, StaysWhenSomethingIsMissing) {
     EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
     std::filesystem::remove_all(game.Path("My Vivarions/001_fern.creature"));
     // The import would refuse it for this.
-    CheckScripts({{"rtar 4 0 0 sets va00 \"some\" "
-                   "loop adds va00 va00 untl strl va00 eq 67108864 sets name \"long\" va00",
-                   ""}});
+    CheckScripts(
+        {{"rtar 4 0 0 sets va00 \"some\" "
+          "loop adds va00 va00 untl strl va00 eq 67108864 sets name \"long\" va00",
+          ""}});
     EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
     CheckScripts({{"rtar 4 0 0 sets name \"long\" \"\"", ""}});
     {
@@ -266,6 +269,40 @@ TEST_F(Stranger, ReplacesNoGenome) {
         CheckScripts({{"outv pray impo \"001-fern\" 1 1", "1"}, {"enum 4 0 0 kill targ next", ""}});
         EXPECT_EQ(game.Read("Genetics/001-fern.gen"), installed);
     }
+}
+
+// Limbs hang on limbs, and whoever reads one reads the next before he is done.
+TEST_F(Stranger, HasOnlySoManyLimbs) {
+    const auto write = [](Limb& limb) {
+        std::ostringstream stream;
+        VivarionsArchive archive(stream, 0);
+        archive.WriteObject(&limb);
+        archive.Finish();
+        return OpenedArchive(stream.str());
+    };
+    const FilePath picture("ball.s16", DirectoryKind::Images);
+    Limb thigh;
+    thigh.ChangeGalleryAndBase(picture, 0, 12);
+    OpenedArchive leg = write(thigh);
+    thigh.next = std::make_unique<Limb>();
+    thigh.next->ChangeGalleryAndBase(picture, 0, 12);
+    const std::string two = write(thigh).values;
+    // Behind what a limb says of itself stand "no next limb" and a mark at the end of each.
+    constexpr std::size_t nothing = 4, mark = 8;
+    leg.values.resize(leg.values.size() - nothing - mark);
+    std::string shin = two.substr(leg.values.size());
+    shin.resize(shin.size() - nothing - 2 * mark);
+    // New objects have a number that no other has.
+    constexpr std::size_t beforeStart = 12;
+    for (std::size_t at = 0; (at = shin.find("OBST", at)) != shin.npos; ++at)
+        shin.replace(at - beforeStart, 4, "\xFF\xFF\xFF\x7F");
+    constexpr int count = 100'000;
+    for (int i = 0; i < count; ++i)
+        leg.values += shin;
+    leg.values += two.substr(two.size() - nothing - 2 * mark, nothing);
+    for (int i = 0; i <= count; ++i)
+        leg.values += two.substr(two.size() - mark);
+    EXPECT_EQ(Import("001-fern.creature", leg.Close()), "4");
 }
 
 // An archive inside a chunk is packed twice, and so it may be tiny and huge.
