@@ -71,7 +71,8 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
     std::vector<PrayChunk> chunks;
     std::int64_t offset = magic.size();
     // Far more than honest packages need. Only what says the same over and over packs better, and
-    // strangers fill memories and disks with it.
+    // strangers fill memories and disks with it. Each start looks at every chunk.
+    constexpr std::size_t mostChunks = 1 << 16;
     const std::int64_t fileSize = GetFileStamp(ResolvePath(path)).size;
     std::int64_t room = (256 << 20) + 16 * fileSize;
     for (Header header; ReadHeader(file.get(), header);) {
@@ -80,9 +81,11 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
         if (header.packedSize < 0) break;
         room -= GetUnpackedSize(header, fileSize);
         offset += static_cast<std::int64_t>(sizeof header) + header.packedSize;
-        if (std::fseek(file.get(), offset, SEEK_SET) != 0) return std::nullopt;
+        if (room < 0 || chunks.size() > mostChunks ||
+            std::fseek(file.get(), offset, SEEK_SET) != 0) {
+            return std::nullopt;
+        }
     }
-    if (room < 0) return std::nullopt;
     return chunks;
 }
 

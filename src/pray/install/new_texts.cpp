@@ -117,6 +117,9 @@ void RequireSound(const Catalogue& before, const Catalogue& after) {
 }  // namespace
 
 void RequireFittingTexts(const std::string& target, const std::string& content) {
+    // Each start of the game reads all of them. This is far more than a whole game says.
+    constexpr std::size_t mostText = 1 << 20;
+    if (content.size() > mostText) throw BasicException("Nobody can read so much");
     const std::size_t name = target.find_last_of("/\\") + 1;
     const std::string folder = target.substr(0, name);
     const FolderCopy trial(folder);
