@@ -144,11 +144,10 @@ void PrayManager::IndexFiles() {
             // Of two chunks in one file, the later one counts.
             std::erase_if(entries, [&](const Entry& entry) { return entry.file == file.path; });
             // Those of others stand first, so that his own count.
-            const auto place = isReceived
-                                   ? std::ranges::find(entries, false, &Entry::isReceived)
-                                   : entries.end();
-            entries.insert(place,
-                           {file.path, chunk.type, chunk.offset, chunk.packed, isReceived, nullptr});
+            const auto place =
+                isReceived ? std::ranges::find(entries, false, &Entry::isReceived) : entries.end();
+            entries.insert(
+                place, {file.path, chunk.type, chunk.offset, chunk.packed, isReceived, nullptr});
         }
     }
 }

@@ -55,7 +55,8 @@ std::unique_ptr<SoundWave> LoadSoundFile(const std::string& path) {
     Uint8* data = nullptr;
     Uint32 size = 0;
     const std::string file = ResolvePath(path);
-    if (GetFileStamp(file).size > std::int64_t{mostFrames} * std::int64_t{sizeof(SoundWave::Frame)}) {
+    if (GetFileStamp(file).size >
+        std::int64_t{mostFrames} * std::int64_t{sizeof(SoundWave::Frame)}) {
         SDL_SetError("It is too long");
         return Fail("Not loaded: " + path);
     }

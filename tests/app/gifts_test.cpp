@@ -38,8 +38,9 @@ std::vector<Gift> MakeGifts() {
          "TAG OVERRIDE \"Category Representative Algorithms\" \"0\""},
         {"nobody can be born any more", hatch, "", texts, "a3.catalogue",
          "TAG \"Moniker Friendly Names 1\" \"a/b/\""},
-        {"creatures that are away can't come back", Holds("reaq \"pray_allow_chunks creature\" eq 0"),
-         "", texts, "a4.catalogue", "TAG \"pray_allow_chunks creature\" \"NONE\""},
+        {"creatures that are away can't come back",
+         Holds("reaq \"pray_allow_chunks creature\" eq 0"), "", texts, "a4.catalogue",
+         "TAG \"pray_allow_chunks creature\" \"NONE\""},
         {"the window has no title", Holds("reaq \"build_number\" eq 0"), "", texts, "a5.catalogue",
          "ARRAY \"build_number\" 0"},
         {"mirls lose their voice when they grow", hatch, "", texts, "a6.catalogue",
@@ -81,7 +82,8 @@ TEST(Gifts, StayInTheirBox) {
     for (const Gift& gift : gifts) {
         game.Ask(gift.script);
         if (gift.category != none)
-            game.Ask("outv pray file \"" + gift.file + "\" " + std::to_string(gift.category) + " 1");
+            game.Ask("outv pray file \"" + gift.file + "\" " + std::to_string(gift.category) +
+                     " 1");
         check(gift);
     }
     EXPECT_EQ(sounds, game.Read("Sounds/ball.wav"));

@@ -151,6 +151,21 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     EXPECT_EQ(game.Read("Images/ball.s16"), newest);
 }
 
+// A few thousand bytes that fill a gigabyte when they are drawn: rows of nothing.
+std::string MakeHugePicture() {
+    constexpr std::uint16_t width = 65535, height = 4000;
+    std::vector<std::uint8_t> file;
+    AppendNumber<std::uint32_t>(file, ImagesAreRuns | PixelsAre565);
+    AppendNumber<std::uint16_t>(file, 1);
+    constexpr std::uint32_t pixels = SpriteHeaderSize + ImageHeaderSize + 4 * (height - 1);
+    AppendNumber(file, pixels);
+    AppendNumber(file, width);
+    AppendNumber(file, height);
+    for (std::uint32_t row = 1; row < height; ++row)
+        AppendNumber(file, pixels + 2 * row);
+    return AsString(file) + std::string(2 * (height + 1), '\0');
+}
+
 // What strangers make may be damaged, or meant to do harm. The game stays as it was, and can start
 // again.
 TEST_F(InstallTest, HarmfulFilesStayOutside) {
@@ -176,10 +191,13 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
         {"a\nmachine.cfg\nb.s16", "2", picture},
         {"ball.s16", "2", "no picture"},
         {"new.s16", "2", picture.substr(0, 50)},
+        {"new.c16", "2", MakeHugePicture()},
         {"toy.catalogue", "7", "TAG \"title\" \"a toy\""},
         {"toy.catalogue", "7", "TAG toy"},
         {"toy.catalogue", "7", "ARRAY \"Agent Categories\" 1 \"toy\""},
+        {"toy.catalogue", "7", std::string(2 << 20, ' ')},
         {"game.catalogue", "7", "TAG \"toy\" \"a toy\""},
+        {"game-de.catalogue", "7", "TAG \"title\" \"ein Spiel\""},
         {"game.catalogue", "7", "TAG \"title\" \"a game\" TAG \"colours\" \"green\""},
     };
     for (const auto& [name, category, content] : rows) {
@@ -189,7 +207,7 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
         for (std::size_t end; (end = text.find('\n')) != text.npos;)
             text.replace(end, 1, "\\n");
         CheckScripts({{"outv pray file \"" + text + "\" " + category + " 1", "1"}});
-        EXPECT_EQ(list(), before) << text << ": " << content;
+        EXPECT_EQ(list(), before) << text << ": " << content.substr(0, 100);
         std::filesystem::remove(game.Path("My Agents/a.agent"));
         pray.RescanFolders();
     }

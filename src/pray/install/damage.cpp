@@ -32,16 +32,24 @@ bool HoldsJoints(const std::string& content) {
     return count >= 64;
 }
 
+// Behind four free bytes stand the place and the length of the script.
+bool HoldsMusic(const std::string& content) {
+    if (content.size() < 12) return false;
+    const std::uint64_t place = ReadNumber<std::uint32_t>(AsBytes(content), 4);
+    const std::uint64_t length = ReadNumber<std::uint32_t>(AsBytes(content), 8);
+    return length > 0 && place + length <= content.size();
+}
+
 }  // namespace
 
 bool IsDamaged(const std::string& name, std::int32_t directoryKind, const std::string& content) {
     const std::string extension = LowerCased(GetFileExtension(name));
-    if (directoryKind == DirectoryKind::Genetics && extension == "gen") return !HoldsCreature(content);
+    if (directoryKind == DirectoryKind::Genetics && extension == "gen")
+        return !HoldsCreature(content);
     if (directoryKind == DirectoryKind::BodyData && extension == "att")
         return !HoldsJoints(content);
     if (directoryKind != DirectoryKind::Sounds) return false;
     if (extension == "wav") return !LoadSound(AsBytes(content));
     if (extension == "mid") return !content.starts_with("MThd");
-    // An index stands before the music.
-    return extension == "mng" && content.size() < 12;
+    return extension == "mng" && !HoldsMusic(content);
 }
