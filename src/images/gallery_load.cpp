@@ -25,10 +25,11 @@ std::vector<std::uint8_t> ReadFile(const std::string& path) {
 // pictures of this size in all.
 class PixelRoom {
 public:
-    bool Take(const Bitmap& image) {
-        left -= std::int64_t{image.width} * image.height;
+    bool Take(std::int32_t width, std::int32_t height) {
+        left -= std::int64_t{width} * height;
         return left >= 0;
     }
+    bool Take(const Bitmap& image) { return Take(image.width, image.height); }
 
 private:
     std::int64_t left = 1 << 27;
@@ -249,7 +250,8 @@ bool Gallery::LoadWholeFile() {
 bool Gallery::LoadBMP() {
     std::int32_t width = 0, height = 0;
     auto picture = ReadBMPFile(name, width, height);
-    if (!picture) return false;
+    // One that is cut off may claim any size.
+    if (!picture || !PixelRoom().Take(width, height)) return false;
     flags = PixelsAre565;
     if (kind == Background && !wholeFile) {
         CutTiles(picture.get(), width, height);
