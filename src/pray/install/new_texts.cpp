@@ -74,31 +74,33 @@ private:
     }
 };
 
-std::vector<std::string> ListTextFolders() {
+// As the start of the game reads them, but one folder may stand in for another.
+Catalogue ReadTexts(const std::string& language, const std::string& folder = {},
+                    const std::string& standIn = {}) {
     std::vector<std::string> folders;
     for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
-    return folders;
+    // A world has a folder of its own, which is read last.
+    if (!folder.empty() && std::ranges::find(folders, folder) == folders.end())
+        folders.push_back(folder);
+    std::ranges::replace(folders, folder, standIn);
+    Catalogue texts;
+    texts.Load(folders, language);
+    return texts;
 }
 
 // Those that the names of the files tell, and the one in use. All others get the files that are for
 // everybody, as the empty one does.
-std::set<std::string> ListLanguages(const std::vector<std::string>& folders) {
+std::set<std::string> ListLanguages(const std::string& trial) {
+    std::vector<std::string> names;
+    FileList::Gather(trial, names, "*.catalogue");
+    for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
+        FileList::Gather(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false),
+                         names, "*.catalogue");
     std::set<std::string> languages{"", PrayManager::Instance().language};
-    for (const std::string& folder : folders) {
-        std::vector<std::string> names;
-        FileList::Gather(folder, names, "*.catalogue");
-        for (const std::string& name : names)
-            languages.insert(FileFinder::AfterDash(name.substr(0, name.find('.'))));
-    }
+    for (const std::string& name : names)
+        languages.insert(FileFinder::AfterDash(name.substr(0, name.find('.'))));
     return languages;
-}
-
-// As the start of the game reads them.
-Catalogue ReadTexts(const std::vector<std::string>& folders, const std::string& language) {
-    Catalogue texts;
-    texts.Load(folders, language);
-    return texts;
 }
 
 void RequireSound(const Catalogue& before, const Catalogue& after) {
@@ -124,18 +126,13 @@ void RequireFittingTexts(const std::string& target, const std::string& content) 
     const std::string folder = target.substr(0, name);
     const FolderCopy trial(folder);
     trial.Write(target.substr(name), content);
-    const std::vector<std::string> now = ListTextFolders();
-    std::vector<std::string> then = now;
-    std::ranges::replace(then, folder, trial.path);
-    // The world has a folder of its own, which is read last.
-    if (then == now) then.push_back(trial.path);
-    for (const std::string& language : ListLanguages(then)) {
+    for (const std::string& language : ListLanguages(trial.path)) {
         Catalogue before;
         try {
-            before = ReadTexts(now, language);
+            before = ReadTexts(language);
         } catch (const Catalogue::Err&) {
             continue;  // This may be what mends them.
         }
-        RequireSound(before, ReadTexts(then, language));
+        RequireSound(before, ReadTexts(language, folder, trial.path));
     }
 }
