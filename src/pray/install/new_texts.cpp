@@ -103,7 +103,7 @@ std::set<std::string> ListLanguages(const std::string& trial) {
     return languages;
 }
 
-void RequireSound(const Catalogue& before, const Catalogue& after) {
+void RequireHarmless(const Catalogue& before, const Catalogue& after) {
     for (const auto& [tag, texts] : before.GetTags()) {
         if (after.FindTag(tag).value_or(0) < texts.count)
             throw BasicException("The game would lose texts of \"" + tag + '"');
@@ -133,6 +133,6 @@ void RequireFittingTexts(const std::string& target, const std::string& content) 
         } catch (const Catalogue::Err&) {
             continue;  // This may be what mends them.
         }
-        RequireSound(before, ReadTexts(language, folder, trial.path));
+        RequireHarmless(before, ReadTexts(language, folder, trial.path));
     }
 }
