@@ -189,15 +189,6 @@ public:
     }
 
 private:
-    // A damaged file never takes the place of a good one.
-    void RequireNoLoss() const {
-        std::string old;
-        if (IsDamaged(asset.target, asset.kind, *file.content) &&
-            ReadWholeFile(asset.target, old) && !IsDamaged(asset.target, asset.kind, old)) {
-            throw BasicException("It is damaged, and the old one isn't");
-        }
-    }
-
     // A new picture leaves a header alone that somebody has put there before.
     void FindHeader() {
         if (!HasHeader(asset.name, asset.kind)) return;
@@ -207,6 +198,15 @@ private:
         if ((!file.existed && FileExists(target)) || files.CheckChunk(chunk) == PrayManager::absent)
             return;
         header = std::make_unique<ReplacedFile>(target, files.GetChunk(chunk, asset.preferredPray));
+    }
+
+    // A damaged file never takes the place of a good one.
+    void RequireNoLoss() const {
+        std::string old;
+        if (IsDamaged(asset.target, asset.kind, *file.content) &&
+            ReadWholeFile(asset.target, old) && !IsDamaged(asset.target, asset.kind, old)) {
+            throw BasicException("It is damaged, and the old one isn't");
+        }
     }
 
     bool Defer() const {
