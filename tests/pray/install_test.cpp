@@ -385,6 +385,16 @@ TEST_F(InstallTest, LivesAreNotReplaced) {
         CheckScripts({{"outv pray file \"" + std::string(name) + "\" " + category + " 1", "0"}});
         EXPECT_EQ(game.Read(path), "old");
     }
+    // Nor is it hidden by a file of another name.
+    const std::string fern = "PRAY" + PackPrayChunk("001-Fern.creature", "CREA", "fern");
+    game.Write("My Vivarions/fern.creature", fern);
+    pray.extensions = {"agent", "creature"};
+    Offer("zoo.creature", "FILE", fern);
+    CheckScripts({{"outv pray file \"zoo.creature\" 10 1", "0"}});
+    EXPECT_FALSE(game.Has("My Vivarions/zoo.creature"));
+    Offer("new.creature", "FILE", "PRAY" + PackPrayChunk("002-Moss.creature", "CREA", "moss"));
+    CheckScripts({{"outv pray file \"new.creature\" 10 1", "0"}});
+    EXPECT_TRUE(game.Has("My Vivarions/new.creature"));
     game.Write("Genetics/breed.gen", "old");
     Offer("breed.gen", "FILE", "new");
     CheckScripts({{"outv pray file \"breed.gen\" 3 1 outv pray file \"breed.gen\" 8 1", "01"}});
