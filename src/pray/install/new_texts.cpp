@@ -1,6 +1,7 @@
 #include "pray/install/new_texts.h"
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -89,17 +90,21 @@ Catalogue ReadTexts(const std::string& language, const std::string& folder = {},
     return texts;
 }
 
+std::string GetLanguage(const std::string& file) {
+    return FileFinder::AfterDash(file.substr(0, file.find('.')));
+}
+
 // Those that the names of the files tell, and the one in use. All others get the files that are for
 // everybody, as the empty one does.
-std::set<std::string> ListLanguages(const std::string& trial) {
-    std::vector<std::string> names;
-    FileList::Gather(trial, names, "*.catalogue");
-    for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
+std::set<std::string> ListLanguages() {
+    std::set<std::string> languages{"", PrayManager::Instance().language};
+    for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue);
+         ++set) {
+        std::vector<std::string> names;
         FileList::Gather(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false),
                          names, "*.catalogue");
-    std::set<std::string> languages{"", PrayManager::Instance().language};
-    for (const std::string& name : names)
-        languages.insert(FileFinder::AfterDash(name.substr(0, name.find('.'))));
+        std::ranges::transform(names, std::inserter(languages, languages.end()), GetLanguage);
+    }
     return languages;
 }
 
@@ -119,14 +124,20 @@ void RequireHarmless(const Catalogue& before, const Catalogue& after) {
 }  // namespace
 
 void RequireFittingTexts(const std::string& target, const std::string& content) {
-    // Each start of the game reads all of them. This is far more than a whole game says.
-    constexpr std::size_t mostText = 1 << 20;
+    // Each start of the game reads all of them, and each trial does in every language. These are
+    // far more than a game has.
+    constexpr std::size_t mostText = 1 << 20, mostLanguages = 32;
     if (content.size() > mostText) throw BasicException("Nobody can read so much");
     const std::size_t name = target.find_last_of("/\\") + 1;
+    std::set<std::string> languages = ListLanguages();
+    if (languages.insert(GetLanguage(target.substr(name))).second &&
+        languages.size() > mostLanguages) {
+        throw BasicException("Nobody speaks so many languages");
+    }
     const std::string folder = target.substr(0, name);
     const FolderCopy trial(folder);
     trial.Write(target.substr(name), content);
-    for (const std::string& language : ListLanguages(trial.path)) {
+    for (const std::string& language : languages) {
         Catalogue before;
         try {
             before = ReadTexts(language);
