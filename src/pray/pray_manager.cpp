@@ -1,7 +1,6 @@
 #include "pray/pray_manager.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
@@ -33,6 +32,17 @@ void CondemnPrayFile(const PrayException& fault) {
         FlightRecorder::Log(FlightRecorder::Network, "Pray file violation: %s, inside filename %s",
                             fault.what(), fault.file.c_str());
     }
+}
+
+const PrayChunk* FindBlockedChunk(const std::string& file, const std::vector<PrayChunk>& chunks) {
+    const auto& tags = Catalogue::Instance().GetTags();
+    const auto tag = tags.find("pray_allow_chunks " + GetFileExtension(file));
+    if (tag == tags.end()) return nullptr;
+    const std::vector<std::string>& allowed = tag->second.strings;
+    const auto blocked = std::ranges::find_if(chunks, [&](const PrayChunk& chunk) {
+        return std::ranges::find(allowed, chunk.type) == allowed.end();
+    });
+    return blocked != chunks.end() ? &*blocked : nullptr;
 }
 
 // ---- The index ----------------------------------------------------------------------------------
@@ -115,19 +125,10 @@ void PrayManager::ScanFile(IndexedFile& file) {
         QuarantinePrayFile(file.path, "Incoming pray file fails basic checks");
         return;
     }
-    // A game may allow only some types of chunks in files from far away.
-    const std::string extension = GetFileExtension(file.path);
-    const Catalogue::Tag* allowed = nullptr;
-    const auto& tags = Catalogue::Instance().GetTags();
-    if (const auto tag = tags.find("pray_allow_chunks " + extension); tag != tags.end())
-        allowed = &tag->second;
-    for (const PrayChunk& chunk : *scanned) {
-        if (!allowed || std::find(allowed->strings.begin(), allowed->strings.end(), chunk.type) !=
-                            allowed->strings.end()) {
-            continue;
-        }
-        QuarantinePrayFile(file.path,
-                           "Chunk type " + chunk.type + " blocked for file extension " + extension);
+    if (const PrayChunk* const blocked = FindBlockedChunk(file.path, *scanned)) {
+        QuarantinePrayFile(file.path, "Chunk type " + blocked->type +
+                                          " blocked for file extension " +
+                                          GetFileExtension(file.path));
         return;
     }
     file.chunks = std::move(*scanned);
@@ -138,18 +139,15 @@ void PrayManager::IndexFiles() {
     namesByType.clear();
     for (const IndexedFile& file : files) {
         const bool isReceived = IsReceived(file.path);
-        // The file of a creature begins with its life.
-        const bool isInstalled =
-            !isReceived && !file.chunks.empty() && file.chunks.front().type != "GLST";
         for (const PrayChunk& chunk : file.chunks) {
             std::vector<Entry>& entries = chunks[chunk.name];
             // Of two chunks in one file, the later one counts.
             std::erase_if(entries, [&](const Entry& entry) { return entry.file == file.path; });
-            const bool yields =
-                isReceived && std::ranges::any_of(entries, std::identity(), &Entry::isInstalled);
+            // Those of others stand first, so that his own count.
+            const auto place =
+                isReceived ? std::ranges::find(entries, false, &Entry::isReceived) : entries.end();
             entries.insert(
-                yields ? entries.begin() : entries.end(),
-                {file.path, chunk.type, chunk.offset, chunk.packed, isInstalled, nullptr});
+                place, {file.path, chunk.type, chunk.offset, chunk.packed, isReceived, nullptr});
         }
     }
 }
@@ -206,8 +204,13 @@ const std::vector<std::string>& PrayManager::ListChunksOfType(const std::string&
     return found != namesByType.end() ? found->second : none;
 }
 
+bool PrayManager::HasOwnChunk(const std::string& name) const {
+    const Entry* const entry = FindEntry(name);
+    return entry && !entry->isReceived;
+}
+
 void PrayManager::RequireNewName(const std::string& name) const {
-    if (CheckChunk(name) == absent) return;
+    if (!HasOwnChunk(name)) return;
     throw PrayException("Chunk already exists in PrayManager::AddChunkToFile - " + name,
                         PrayException::chunkExists);
 }
@@ -229,4 +232,8 @@ void PrayManager::PurgeCache(bool force) {
             if (force || entry.data.use_count() == 1) entry.data.reset();
         }
     }
+}
+
+void PrayManager::ForgetChunk(const std::string& name, const std::string& preferredFile) {
+    if (const Entry* entry = FindEntry(name, preferredFile)) entry->data.reset();
 }

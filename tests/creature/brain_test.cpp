@@ -330,6 +330,9 @@ TEST_F(BrainTest, SurvivesAnyDamage) {
         try {
             const std::unique_ptr<Brain> read = Load(bad.Close());
             if (!read) continue;
+            const StateTable& weights = read->GetTracts().at(0)->GetStates();
+            for (std::size_t state = 0; state < SVRule::states; ++state)
+                ASSERT_LE(std::abs(weights.At(0, state)), 1) << place;
             for (int i = 0; i < 3; ++i)
                 read->Update();
             read->SetDreaming(true);

@@ -53,7 +53,8 @@ TEST(Bootstrap, CountsTheFramesOfASprite) {
 
 TEST(Bootstrap, WritesWebAddressesSafely) {
     testing::internal::CaptureStderr();
-    CheckScripts({{"webb \"a b|c\\\\d\"", ""}});
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("http://a%20b%7cc/d\n"),
-              std::string::npos);
+    CheckScripts({{"webb \"a b|c\\\\d\" webb \"another\"", ""}});
+    const std::string opened = testing::internal::GetCapturedStderr();
+    EXPECT_NE(opened.find("http://a%20b%7cc/d\n"), std::string::npos);
+    EXPECT_EQ(opened.find("another"), std::string::npos) << "one page every few seconds";
 }

@@ -1,5 +1,6 @@
 #include "pray/install/dependency_scan.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "display/display_engine.h"
@@ -68,6 +69,20 @@ bool IsUnique(const std::string& target, std::int32_t kind) {
     return World::Current()->GetHistories().FindHistory(moniker) != nullptr;
 }
 
+// Whether a creature that a gift brings is on the disk already, in a file of another name. Of two
+// such files the last one would count, and hide what the player has sent away.
+bool IsCreatureHere(const AssetFile& asset) {
+    if (asset.kind != DirectoryKind::ExportedCreatures) return false;
+    PrayManager& files = PrayManager::Instance();
+    const std::string scratch = PendingAssetUpdates::MakeScratchPath(asset.target, ".creature");
+    std::vector<PrayChunk> chunks;
+    if (ReplaceFile(scratch, *files.GetChunk(asset.name, asset.preferredPray)))
+        chunks = ScanPrayFile(scratch).value_or(chunks);
+    DeleteOneFile(scratch);
+    return std::ranges::any_of(
+        chunks, [&](const PrayChunk& chunk) { return files.HasOwnChunk(chunk.name); });
+}
+
 // Whether the installed file is another version than the one in the PRAY file.
 bool IsOutdated(const AssetFile& asset) {
     PrayManager& files = PrayManager::Instance();
@@ -87,6 +102,13 @@ bool IsOutdated(const AssetFile& asset) {
            !IsSame(GetHeaderName(asset.target), *files.GetChunk(header, asset.preferredPray));
 }
 
+// Lets go of a chunk when it is in place: large packages don't fit into the memory as a whole.
+struct ChunkInUse {
+    ~ChunkInUse() { PrayManager::Instance().ForgetChunk(name, file); }
+    const std::string& name;
+    const std::string& file;
+};
+
 }  // namespace
 
 bool InstallDependency(std::string name, std::int32_t directoryKind, bool install,
@@ -100,7 +122,8 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
                           FilePath(LowerCased(name), directoryKind).GetLocation(), preferredPray};
     const bool isThere = PathExists(asset.target);
     if (!install) return hasChunk || isThere;
-    if (!isThere) return hasChunk && ReplaceAsset(asset);
+    const ChunkInUse chunk{name, preferredPray};
+    if (!isThere) return hasChunk && (IsCreatureHere(asset) || ReplaceAsset(asset));
     // The same picture may be there in a better format.
     const bool isOther =
         LowerCased(GetFileExtension(asset.target)) != LowerCased(GetFileExtension(name));

@@ -16,6 +16,7 @@
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "pray/install/damage.h"
 #include "pray/install/new_texts.h"
 #include "pray/install/pending_updates.h"
 #include "pray/pray_manager.h"
@@ -159,6 +160,7 @@ public:
             if (IsPicture(asset)) picture = OpenPicture(asset, *file.content);
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireFittingTexts(asset.target, *file.content);
+            if (file.existed) RequireNoLoss();
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
@@ -196,6 +198,15 @@ private:
         if ((!file.existed && FileExists(target)) || files.CheckChunk(chunk) == PrayManager::absent)
             return;
         header = std::make_unique<ReplacedFile>(target, files.GetChunk(chunk, asset.preferredPray));
+    }
+
+    // A damaged file never takes the place of a good one.
+    void RequireNoLoss() const {
+        std::string old;
+        if (IsDamaged(asset.target, asset.kind, *file.content) &&
+            ReadWholeFile(asset.target, old) && !IsDamaged(asset.target, asset.kind, old)) {
+            throw BasicException("It is damaged, and the old one isn't");
+        }
     }
 
     bool Defer() const {

@@ -14,7 +14,8 @@ struct AssetFile {
 };
 
 // True when the file is in place, or will be after the next start, or the old one serves as well.
-// False for a damaged picture, and for texts that don't fit with those of the game.
+// False for a damaged picture, for texts that don't fit with those of the game, and for any damaged
+// file in place of a good one.
 bool ReplaceAsset(const AssetFile& asset);
 
 // While one lives, what many files need only once is put off to its end.
