@@ -36,8 +36,9 @@ void LogStep(const char* step) {
     FlightRecorder::Log(FlightRecorder::Startup, "%s", step);
 }
 
-// Two copies of a game would write the same worlds, be it from two machines that share their folder.
-// The locks go with the process. What this machine has no room for, or another user has, stops nobody.
+// Two copies of a game would write the same worlds, be it from two machines that share their
+// folder. The locks go with the process. What this machine has no room for, or another user has,
+// stops nobody.
 bool BecomeOnlyCopy() {
     static SharedMemory name;
     static FileLock worlds;

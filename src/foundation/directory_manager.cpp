@@ -93,8 +93,8 @@ bool ChooseSplit(const std::string& userRoot, std::string& reason) {
         if (value != 0 || (CreateFolder(installWorlds) && CanWriteIn(installWorlds)))
             return value != 0;
     } else if (!userRoot.empty() &&
-               DirectoryManager::FolderHasWorlds(userRoot + kinds[DirectoryKind::Worlds].defaultFolder,
-                                                 true) &&
+               DirectoryManager::FolderHasWorlds(
+                   userRoot + kinds[DirectoryKind::Worlds].defaultFolder, true) &&
                !DirectoryManager::FolderHasWorlds(installWorlds, false)) {
         reason = "existing worlds found under Documents";
         return true;
@@ -115,8 +115,8 @@ std::string FindUserRoot() {
     return documents.empty() ? "" : documents + game;
 }
 
-// The player may have worlds that can't be reached today only: their disk is damaged, or not plugged
-// in. He must not take the new world that he gets for his own.
+// The player may have worlds that can't be reached today only: their disk is damaged, or not
+// plugged in. He must not take the new world that he gets for his own.
 void TellOfClosedWorlds(const std::string& userRoot) {
     std::int32_t isChosen = 0;
     Configurator::User().GetInteger("SplitDirectory", isChosen);

@@ -53,8 +53,7 @@ bool TakeRights(int descriptor, const std::string& model) {
 DurableFile::DurableFile(std::string_view name, std::string_view model)
     : target(ResolvePath(name)), temporary(target + ".tmp") {
     descriptor = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-    failed =
-        descriptor < 0 || !TakeRights(descriptor, model.empty() ? target : ResolvePath(model));
+    failed = descriptor < 0 || !TakeRights(descriptor, model.empty() ? target : ResolvePath(model));
 }
 
 DurableFile::~DurableFile() {

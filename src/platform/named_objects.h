@@ -16,8 +16,8 @@ public:
     SharedMemory(const SharedMemory&) = delete;
     SharedMemory& operator=(const SharedMemory&) = delete;
 
-    // Makes it, filled with zeros. False when a living program or another user has it, or there is no
-    // room. It goes with its owner.
+    // Makes it, filled with zeros. False when a living program or another user has it, or there is
+    // no room. It goes with its owner.
     bool Create(const std::string& name, std::size_t size);
     // After a failed Create: whether a living program of this user has it.
     bool IsTaken() const { return taken; }

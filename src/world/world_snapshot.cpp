@@ -32,8 +32,8 @@ void WorldSnapshot::Store() const {
     } catch (const std::exception& exception) {
         const std::string reason = errno != 0 ? "\n\n" + LastSystemErrorText() : "";
         std::string text = exception.what();
-        text += IsDiskFull(folder) ? "\n\nThe disk is full. Make room on it, then save again."
-                                   : reason;
+        text +=
+            IsDiskFull(folder) ? "\n\nThe disk is full. Make room on it, then save again." : reason;
         DeleteOneFile(temporary);
         throw BasicException(text);
     }
