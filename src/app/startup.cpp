@@ -9,6 +9,7 @@
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
+#include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/player_settings.h"
 #include "foundation/random.h"
@@ -18,6 +19,7 @@
 #include "net/network_module.h"
 #include "platform/dialogs.h"
 #include "platform/durable_file.h"
+#include "platform/file_lock.h"
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 #include "platform/process.h"
@@ -34,10 +36,15 @@ void LogStep(const char* step) {
     FlightRecorder::Log(FlightRecorder::Startup, "%s", step);
 }
 
-// Two copies of a game would write the same worlds. The lock goes with the process.
+// Two copies of a game would write the same worlds, be it from two machines that share their
+// folder. The locks go with the process. What this machine has no room for, or another user has,
+// stops nobody.
 bool BecomeOnlyCopy() {
-    static SharedMemory lock;
-    while (!lock.Create(appState.gameName + "_unique", 0)) {
+    static SharedMemory name;
+    static FileLock worlds;
+    const std::string folder = FilePath("", DirectoryKind::Worlds).GetLocation();
+    while ((!name.Create(appState.gameName + "_unique", 0) && name.IsTaken()) ||
+           !worlds.Take(WithSeparator(folder) + ".lock")) {
         if (appState.screenSaverMode) EndProcess(255);
         Dialog dialog;
         dialog.title = appState.gameName;

@@ -73,14 +73,17 @@ bool CanWriteIn(const std::string& folder) {
     return true;
 }
 
+std::string GetInstalledWorlds() {
+    const Kind& worlds = kinds[DirectoryKind::Worlds];
+    const std::string folder = Configurator::GetMachineString(worlds.option);
+    return folder.empty() ? WithSeparator(Configurator::GetMachineString("Main Directory")) +
+                                worlds.defaultFolder
+                          : folder;
+}
+
 // Whether the player's data belongs in a folder of his own, and why.
 bool ChooseSplit(const std::string& userRoot, std::string& reason) {
-    const Kind& worlds = kinds[DirectoryKind::Worlds];
-    std::string installWorlds = Configurator::GetMachineString(worlds.option);
-    if (installWorlds.empty()) {
-        installWorlds =
-            WithSeparator(Configurator::GetMachineString("Main Directory")) + worlds.defaultFolder;
-    }
+    const std::string installWorlds = GetInstalledWorlds();
     const Configurator& user = Configurator::User();
     if (user.Contains("SplitDirectory")) {
         std::int32_t value = 0;
@@ -90,7 +93,8 @@ bool ChooseSplit(const std::string& userRoot, std::string& reason) {
         if (value != 0 || (CreateFolder(installWorlds) && CanWriteIn(installWorlds)))
             return value != 0;
     } else if (!userRoot.empty() &&
-               DirectoryManager::FolderHasWorlds(userRoot + worlds.defaultFolder, true) &&
+               DirectoryManager::FolderHasWorlds(
+                   userRoot + kinds[DirectoryKind::Worlds].defaultFolder, true) &&
                !DirectoryManager::FolderHasWorlds(installWorlds, false)) {
         reason = "existing worlds found under Documents";
         return true;
@@ -111,6 +115,21 @@ std::string FindUserRoot() {
     return documents.empty() ? "" : documents + game;
 }
 
+// The player may have worlds that can't be reached today only: their disk is damaged, or not
+// plugged in. He must not take the new world that he gets for his own.
+void TellOfClosedWorlds(const std::string& userRoot) {
+    std::int32_t isChosen = 0;
+    Configurator::User().GetInteger("SplitDirectory", isChosen);
+    const std::string worlds = GetInstalledWorlds();
+    const bool hasOwn = IsOwnFile(worlds) && DirectoryManager::FolderHasWorlds(worlds, false);
+    if (isChosen != 0 || !(hasOwn || IsBrokenLink(worlds))) return;
+    ErrorMessageHandler::NonLocalisable(
+        "Your worlds can't be opened, since this folder can't be written:\n%s\n\n"
+        "Its disk may be missing, damaged or write-protected. Quit to look after it first. If you "
+        "continue, you play in other worlds, which are kept in:\n%s",
+        Configurator::GetMachineString("Game Name"), AbsolutePath(worlds), userRoot);
+}
+
 std::string ChooseUserDataRoot() {
     const std::string userRoot = FindUserRoot();
     std::string reason;
@@ -120,6 +139,8 @@ std::string ChooseUserDataRoot() {
         std::printf("Split install: OFF (%s)\n", reason.c_str());
         return {};
     }
+    TellOfClosedWorlds(userRoot);
+    if (appState.quit) return {};
     CreateFolder(userRoot);
     std::printf("Split install: ON (%s) - user data under %s\n", reason.c_str(), userRoot.c_str());
     return userRoot;
@@ -190,6 +211,7 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     Reset();
     Configurator::Machine().GetInteger("Main Auxiliary", directories.mainAuxiliary);
     directories.userDataRoot = ChooseUserDataRoot();
+    if (appState.quit) return false;
     for (std::int32_t kind = 0; kind < DirectoryKind::Count; ++kind) {
         if (kind == DirectoryKind::Users && appState.gameName != "Quayholm") {
             directories.places[DirectoryKind::Users] = {directories.places[DirectoryKind::Main][0]};

@@ -34,16 +34,26 @@ bool WriteAll(int descriptor, std::string_view bytes) {
     return true;
 }
 
+// Lets the same users read and write a file as another. Some disks give all their files the same
+// rights, and refuse to change them: that is a failure only where a private file would be one no
+// longer.
+bool TakeRights(int descriptor, const std::string& model) {
+    constexpr mode_t others = S_IRWXG | S_IRWXO;
+    struct stat old, own;
+    if (stat(model.c_str(), &old) != 0 || fchmod(descriptor, old.st_mode & 07777) == 0) return true;
+    const int reason = errno;
+    const bool isExposed = (old.st_mode & others) == 0 &&
+                           (fstat(descriptor, &own) != 0 || (own.st_mode & others) != 0);
+    errno = reason;
+    return !isExposed;
+}
+
 }  // namespace
 
-DurableFile::DurableFile(std::string_view name)
+DurableFile::DurableFile(std::string_view name, std::string_view model)
     : target(ResolvePath(name)), temporary(target + ".tmp") {
     descriptor = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-    failed = descriptor < 0;
-    // A file that only its owner may read stays so.
-    struct stat old;
-    if (!failed && stat(target.c_str(), &old) == 0)
-        failed = fchmod(descriptor, old.st_mode & 07777);
+    failed = descriptor < 0 || !TakeRights(descriptor, model.empty() ? target : ResolvePath(model));
 }
 
 DurableFile::~DurableFile() {
@@ -121,13 +131,11 @@ bool KeepUnderSecondName(std::string_view name, std::string_view second) {
     const std::string between = target + ".new";
     unlink(between.c_str());
     if (link(source.c_str(), between.c_str()) != 0) {
-        std::error_code error;
-        if (!std::filesystem::copy_file(source, between, error) || !FlushToDisk(between)) {
-            const int reason = error ? error.value() : errno;
-            unlink(between.c_str());
-            errno = reason;
-            return false;
-        }
+        std::string content;
+        if (!ReadWholeFile(source, content)) return false;
+        DurableFile copy(target, source);
+        copy.Write(content);
+        return copy.Commit();
     }
     const bool renamed = RenameDurably(between, target);
     // A rename between two names of one file leaves both.

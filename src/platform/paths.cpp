@@ -298,6 +298,17 @@ bool FolderExists(std::string_view name) {
     return Cache().Find(Normalise(name)).isFolder;
 }
 
+bool IsBrokenLink(std::string_view name) {
+    std::error_code error;
+    const std::string path = ResolvePath(Normalise(name));
+    return std::filesystem::is_symlink(path, error) && !std::filesystem::exists(path, error);
+}
+
+bool IsOwnFile(std::string_view name) {
+    struct stat status;
+    return stat(ResolvePath(name).c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
 std::uint64_t GetFolderStamp(const std::string& folder) {
     struct stat status;
     if (!Cache().GetStatus(folder, status) || !S_ISDIR(status.st_mode)) return 0;

@@ -19,6 +19,11 @@ bool PathExists(std::string_view name);
 bool FileExists(std::string_view name);
 bool FolderExists(std::string_view name);
 
+// Whether a folder can't be looked into today only, since it is a link and its disk isn't there.
+bool IsBrokenLink(std::string_view name);
+// Whether a file or folder belongs to the user who plays.
+bool IsOwnFile(std::string_view name);
+
 // Changes when files in a folder are made, renamed or removed. 0 when there is no such folder, or
 // when it changed so recently that one more change might not show. The folder is named as the
 // system knows it.

@@ -12,6 +12,7 @@
 
 void WorldSnapshot::Store() const {
     const std::string temporary = folder + archiveName + ".tmp";
+    errno = 0;
     try {
         std::ofstream stream(ResolvePath(temporary), std::ios::binary);
         if (!stream)
@@ -29,8 +30,10 @@ void WorldSnapshot::Store() const {
             FlushToDisk(file);
         InstallArchive(temporary);
     } catch (const std::exception& exception) {
+        const std::string reason = errno != 0 ? "\n\n" + LastSystemErrorText() : "";
         std::string text = exception.what();
-        if (IsDiskFull(folder)) text += "\n\nThe disk is full. Make room on it, then save again.";
+        text +=
+            IsDiskFull(folder) ? "\n\nThe disk is full. Make room on it, then save again." : reason;
         DeleteOneFile(temporary);
         throw BasicException(text);
     }
@@ -42,8 +45,7 @@ void WorldSnapshot::InstallArchive(const std::string& temporary) const {
     const std::string live = folder + archiveName;
     const std::string older = folder + World::olderArchiveName;
     const auto fail = [](const char* message, const std::string& path) {
-        throw BasicException(
-            World::FormatFileError(message, path, "system error " + std::to_string(errno)));
+        throw BasicException(World::FormatFileError(message, path));
     };
     const std::string loaded = FileExists(live) ? live : older;
     const std::string backup = live + ".bak";

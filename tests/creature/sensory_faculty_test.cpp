@@ -148,7 +148,8 @@ TEST_F(SensoryFacultyTest, StaysWithWhatAttractsIt) {
 }
 
 TEST_F(SensoryFacultyTest, ShowsAuthorsWhatItHasInMind) {
-    const Agent& ball = AddBall(250).GetAgentReference();
+    const AgentHandle handle = AddBall(250);
+    const Agent& ball = handle.GetAgentReference();
     CheckScripts({{"dsee 1", ""}});
     senses.Update();
     EXPECT_TRUE(ball.highlighted);

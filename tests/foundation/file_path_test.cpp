@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "foundation/archive.h"
+#include "foundation/error_message.h"
 #include "support/game_folder.h"
 
 namespace {
@@ -81,6 +82,13 @@ TEST(DirectoryManager, KeepsWorldsWhereTheyCanBeWritten) {
         game.Write("My Worlds", "");
         EXPECT_TRUE(DM::ReadFromConfigurationFiles());
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
+        // He who has worlds on a disk that isn't there is told that he gets others.
+        std::filesystem::remove(game.Path("My Worlds"));
+        std::filesystem::create_symlink("/no disk", game.Path("My Worlds"));
+        GatheredErrors errors;
+        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+        EXPECT_NE(errors.text.find(game.Path("My Worlds")), std::string::npos) << errors.text;
+        EXPECT_NE(errors.text.find(root), std::string::npos) << errors.text;
         // A folder for documents that comes later doesn't take the worlds away.
         std::filesystem::create_directory(home.Path("Documents"));
         EXPECT_TRUE(DM::ReadFromConfigurationFiles());

@@ -151,7 +151,8 @@ TEST_F(CompoundCommandTest, ClicksGoToThePartBelow) {
     CheckScripts({{text + "attr 4 clac 0 pat: butt 3 \"ball\" 0 3 50 40 2 [1 2 255] 55 0 "
                           "pat: butt 4 \"ball\" 0 3 50 20 2 [] 56 0",
                    ""}});
-    const CompoundAgent& agent = FindBalls().back().GetCompoundAgentReference();
+    const AgentHandle handle = FindBalls().back();
+    const CompoundAgent& agent = handle.GetCompoundAgentReference();
     const auto variable = [&agent](std::size_t i) { return agent.objectVariables[i].GetInteger(); };
     Click({160, 145});
     Tick(2);
@@ -208,7 +209,8 @@ TEST_F(CompoundCommandTest, DrawGraphs) {
         {panel + "pat: grph 1 \"panel\" 0 0 0 1 0 part 1 grpl 1 2 3 0 1 grpv 0 1 grpv 0 2", ""},
         {panel + "grpl 1 2 3 0 1", "error 88", failed},
     });
-    const CompoundAgent& agent = FindBalls().front().GetCompoundAgentReference();
+    const AgentHandle handle = FindBalls().front();
+    const CompoundAgent& agent = handle.GetCompoundAgentReference();
     int green = 0;
     const_cast<CompoundPart*>(agent.GetPart(1))->ChangeImages([&](EntityImage& image) {
         Bitmap& canvas = *image.GetGallery()->GetBitmap(0);
@@ -227,7 +229,8 @@ TEST_F(CompoundCommandTest, HideAllPictures) {
         {{panel + "pat: cmra 1 \"panel\" 0 5 5 1 40 30 40 30 pat: fixd 2 \"panel\" 0 0 0 1 "
                   "\"font\" show 0 outv show",
           "0"}});
-    const CompoundAgent& agent = FindBalls().back().GetCompoundAgentReference();
+    const AgentHandle handle = FindBalls().back();
+    const CompoundAgent& agent = handle.GetCompoundAgentReference();
     const auto countShown = [&agent] {
         int shown = 0;
         for (int part = 0; part < 3; ++part) {

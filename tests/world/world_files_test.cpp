@@ -12,6 +12,7 @@
 #include "agents/pointer_agent.h"
 #include "display/main_camera.h"
 #include "foundation/archive.h"
+#include "foundation/error_message.h"
 #include "map/map.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
@@ -170,6 +171,10 @@ TEST_F(WorldFiles, TakesOverTheOlderName) {
 TEST_F(WorldFiles, RunsFoldersThatAreAddedLater) {
     ASSERT_TRUE(Load());
     ASSERT_TRUE(world->Save());
+    // A copy of the game may have changed the letter case of its folders.
+    std::filesystem::rename(game.Path("Bootstrap/000 Switcher"),
+                            game.Path("Bootstrap/000 switcher"));
+    std::filesystem::rename(game.Path("Bootstrap/010 Vale"), game.Path("Bootstrap/010 VALE"));
     game.Write("Bootstrap/005 New/new.vxs", "addv game \"new\" 1");
     ASSERT_TRUE(Load());
     EXPECT_EQ(1, Variable("new"));
@@ -219,6 +224,14 @@ TEST_F(WorldFiles, AreWholeAtEveryMoment) {
             game.Write(File(archiveName), good);
         }
     }
+}
+
+TEST_F(WorldFiles, TellWhyTheyCannotBeSaved) {
+    ASSERT_TRUE(Load());
+    GatheredErrors errors;
+    FailingCall::Arm(1, FailingCall::Kind::refused);
+    EXPECT_FALSE(world->Save());
+    EXPECT_NE(errors.text.find("Input/output error"), std::string::npos) << errors.text;
 }
 
 // A disk that is full after any number of bytes, and a directory in the way of every rename.
