@@ -56,8 +56,7 @@ TEST(People, HatchWhileThereIsRoom) {
     });
 }
 
-// A click on the balloon sends away who stands at its basket, and the next one brings him back. He
-// lands beside it, so that another click brings the next one.
+// A click on the balloon sends away who stands at its basket, and the next one brings him back.
 TEST(People, TravelByBalloon) {
     InProcessOfItsOwn([] {
         const StarterWorld world(1);
@@ -77,7 +76,7 @@ TEST(People, TravelByBalloon) {
         EXPECT_EQ("01", click());
         EXPECT_EQ("10", click());
         EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0"));
-        EXPECT_EQ("10", click());
+        EXPECT_EQ("10", click()) << "whoever has just come stays";
         world.Ask("rtar 4 1 0 dead");
         EXPECT_EQ("10", click()) << "the dead stay";
     });
