@@ -649,11 +649,11 @@ def label():
 
 def speech():
     """The line on which the player writes what he says, and the bubbles of creatures, for one line to three."""
-    line = '<rect x="1.5" y="1.5" width="317" height="29" rx="14" fill="#fffdf4" fill-opacity=".92" stroke="#8a7a55" stroke-width="2"/>'
+    line = '<rect x="1.5" y="1.5" width="477" height="29" rx="14" fill="#fffdf4" fill-opacity=".92" stroke="#8a7a55" stroke-width="2"/>'
     bubbles = [f'<path d="M18,1.5 H182 Q198.5,1.5 198.5,16 V{16 + more} Q198.5,{31 + more} 182,{31 + more} H108 L98,{43 + more} L96,{31 + more} '
                f'H18 Q1.5,{31 + more} 1.5,{16 + more} V16 Q1.5,1.5 18,1.5 Z" fill="#ffffff" fill-opacity=".94" stroke="#6b6f8f" '
                'stroke-width="1.8" stroke-linejoin="round"/>' for more in (0, 20, 40)]
-    return [svg(320, 32, line)] + [svg(200, 45 + 20 * more, bubble) for more, bubble in enumerate(bubbles)]
+    return [svg(480, 32, line)] + [svg(200, 45 + 20 * more, bubble) for more, bubble in enumerate(bubbles)]
 
 
 def pinwheel():
