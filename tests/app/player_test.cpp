@@ -101,10 +101,13 @@ TEST(Player, StrokesSlapsAndLeadsAMirl) {
         // Each feeling that rises from it has its image.
         for (const auto& [down, feeling] : {std::pair{.1f, "0"}, {.5f, "0"}, {.85f, "1"}}) {
             player.Wait(2 * second);
-            player.PointAtMirl(down);
-            player.Click(Queue::left);
-            player.Wait(2);
-            EXPECT_EQ(feeling, player.Ask("rtar 2 1 17 outv pose")) << down;
+            const auto click = [&] {
+                player.PointAtMirl(down);
+                player.Click(Queue::left);
+            };
+            EXPECT_TRUE(player.Persuade(click, "pose eq " + std::string(feeling),
+                                        "rtar 2 1 17 doif targ eq null stop endi "))
+                << down;
         }
         EXPECT_TRUE(player.WaitUntil("driv 0 gt 0.3", 2 * second)) << "that hurt";
 
