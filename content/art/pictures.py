@@ -493,13 +493,11 @@ def hint():
 
 
 def progress():
-    """What stands before the view while a world is read: a board, and the bar that fills on it. While one is written that is
-    nothing, since nobody needs to notice."""
+    """What stands before the view while a world is read: a board, and the bar that fills on it."""
     art = (f'<text x="210" y="64" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>The vale wakes up</text>'
            '<rect x="56" y="84" width="308" height="22" rx="11" fill="#5f3d22"/>')
     bar = gradient("leaves", [(0, "#b5dd7c"), (1, "#5f9c40")])
-    return [sign(420, 156, art), svg(1, 1, ""),
-            svg(300, 14, f'<defs>{bar}</defs><rect width="300" height="14" rx="7" fill="url(#leaves)"/>')]
+    return [sign(420, 156, art), svg(300, 14, f'<defs>{bar}</defs><rect width="300" height="14" rx="7" fill="url(#leaves)"/>')]
 
 
 def gate():
