@@ -172,8 +172,9 @@ TEST(Player, EndsWithEscapeWhatIsInTheWayAndThenTheGame) {
         write("rtar 2 1 14");
         EXPECT_EQ("1", player.Ask("rtar 2 1 14 outv ov02"));
         player.PressEscape();
-        EXPECT_EQ("0", player.Ask("rtar 2 1 14 outv ov02 rtar 4 1 0 "
-                                  "doif hist name gtos 0 eq \"Mol\" outs \"named\" endi"));
+        EXPECT_EQ("0",
+                  player.Ask("rtar 2 1 14 outv ov02 rtar 4 1 0 "
+                             "sets va00 hist name gtos 0 doif va00 eq \"Mol\" outs va00 endi"));
 
         write("rtar 2 60 1");
         player.PressEscape();
