@@ -125,8 +125,49 @@ TEST(People, TravelByBalloon) {
         world.Ask("rtar 4 1 0 aslp 1");
         EXPECT_EQ("01", click());
         EXPECT_EQ("10", click());
-        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp"));
+        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0"));
+        EXPECT_EQ("10", click()) << "whoever has just come stays";
         world.Ask("rtar 4 1 0 dead");
         EXPECT_EQ("10", click()) << "the dead stay";
+    });
+}
+
+// What comes in a newer version lies on the shelf again.
+TEST(People, UnpackParcels) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        PrayManager::Instance().extensions = {"agent"};
+        PrayManager::Instance().FindFolders();
+        const std::string shelf = "rtar 2 62 1 ";
+        for (const int version : {0, 2}) {
+            if (version > 0) {
+                world.game.Write(
+                    "Journal/new.txt",
+                    "\"en\"\ngroup AGNT \"Pinwheel\"\n\"Version\" 2\n\"Agent Type\" 0\n"
+                    "\"Dependency Count\" 0\n\"Script Count\" 1\n\"Script 1\" \"stop\"\n");
+                std::filesystem::remove(world.game.Path("My Agents/pinwheel.agent"));
+                EXPECT_EQ("0", world.Ask("outv pray make 1 \"new.txt\" 0 \"new.agent\" va00"));
+            }
+            world.Tick(3 * second);
+            EXPECT_EQ("1", world.Ask(shelf + "outv pose mesg writ targ 0")) << version;
+            world.Tick(3 * second);
+            EXPECT_EQ("0", world.Ask(shelf + "outv pose")) << version;
+        }
+        // Time to end the game without saving
+        EXPECT_EQ("18000", world.Ask("rtar 2 1 18 outv tick"));
+    });
+}
+
+// They roll through an arch, and come to rest beside the other one.
+TEST(People, LoseNoBallBetweenTheArches) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        world.Ask("enum 2 2 1 kill targ next enum 2 40 1 kill targ next");
+        for (int speed = 4; speed <= 16; speed += 4) {
+            world.Ask("new: simp 2 40 1 \"ball\" 1 0 500 mvto 250 760 velo " +
+                      std::to_string(speed) + " 0");
+        }
+        world.Tick(10 * second);
+        EXPECT_EQ("", world.Ask("enum 2 40 1 doif velx ne 0 or vely ne 0 outv posx endi next"));
     });
 }

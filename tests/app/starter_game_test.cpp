@@ -120,3 +120,46 @@ TEST(StarterGame, CreaturesLearnWhatThePlayerSays) {
     teach(3, "ball");
     game.ExpectNoErrors();
 }
+
+// Nobody has to end the game for that.
+TEST(StarterGame, SavesItselfNowAndThen) {
+    StarterGame game;
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\" and totl 2 1 18 eq 1");
+    EXPECT_EQ("6000\n", game.Ask("rtar 2 1 18 outv tick"));
+    game.Ask("setv game \"visits\" 1 rtar 2 1 18 mesg writ targ 9");
+    EXPECT_TRUE(Await([&] { return game.Has("My Worlds/Vale/SpaceAndAllThatIsOutThere"); }));
+    game.End(SIGKILL);
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+}
+
+// A world from before that folder was there, and one from before a script was changed. In both a
+// parcel has played a joke.
+TEST(StarterGame, EachStartBringsBackWhatIsMissing) {
+    StarterGame game;
+    const auto move = [&](const std::string& from, const std::string& to) {
+        std::filesystem::rename(game.Path(from), game.Path(to));
+    };
+    const std::string folder = "Bootstrap/020 Each start";
+    move(folder, "later");
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    const std::string ring = game.Ask("outs sorc 2 42 1 1");
+    for (const std::string joke : {"enum 2 1 0", "enum 2 1 16 kill targ next enum 2 1 11"}) {
+        game.CallVexo({"scrp", "2", "42", "1", "1"}, "stop");
+        EXPECT_NE(ring, game.Ask("outs sorc 2 42 1 1"));
+        game.Ask("setv game \"scripts\" 0 targ pntr paus 1 " + joke + " kill targ next save quit");
+        EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+        if (game.Has("later")) move("later", folder);
+        game.Start();
+        game.WaitUntil("game \"scripts\" gt 0");
+        EXPECT_EQ(ring, game.Ask("outs sorc 2 42 1 1"));
+        EXPECT_EQ("041\n", game.Ask("targ pntr outv paus outv totl 2 1 11 outv totl 3 1 2"));
+    }
+    // Somebody listens to Escape again.
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+    game.ExpectNoErrors();
+}
