@@ -59,6 +59,15 @@ std::string FilePath::GetLocation() const {
     return DirectoryManager::GetHome(kind) + name;
 }
 
+std::string FilePath::GetPlaceForNewer() const {
+    std::string path = GetLocation();
+    if (DirectoryManager::GetUserDataRoot().empty()) return path;
+    const std::string& home = DirectoryManager::GetHome(kind);
+    for (const std::string& folder : DirectoryManager::GetFolders(kind))
+        if (path.starts_with(folder)) return home + path.substr(folder.size());
+    return path;
+}
+
 bool FilePath::Exists() const {
     return PathExists(GetLocation());
 }
