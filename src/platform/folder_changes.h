@@ -4,10 +4,11 @@
 #include <fstream>
 #include <string>
 
-// Everything that makes, renames or removes a file goes through here. Listings of folders are kept
-// (platform/paths.h) until the folder's time stamp changes, and that needn't tell of what happens
-// within a second or two, or on a server with a clock of its own. So this program's own changes are
-// counted. Paths are those that the system knows; failures are told by errno. Any thread may call.
+// Everything that makes, renames or removes a file of the game goes through here. Listings of
+// folders are kept (platform/paths.h) until the folder's time stamp changes, and that needn't tell
+// of what happens within a second or two, or on a server with a clock of its own. So this program's
+// own changes are counted. Paths are those that the system knows; failures are told by errno. Any
+// thread may call.
 
 // The file is made when there is none. Gives a descriptor, or a negative number.
 int OpenToWrite(const std::string& path, int flags, unsigned permissions = 0666);

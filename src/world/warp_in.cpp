@@ -46,7 +46,9 @@ void FetchWaitingTravellers() {
     const std::string old = DirectoryManager::GetDirectory(DirectoryKind::Users, 0, false);
     const std::string& home = DirectoryManager::GetHome(DirectoryKind::Users);
     std::vector<std::string> users;
-    if (old != home) FileList::GatherDirectories(old, users);
+    // An auxiliary game has users of its own.
+    if (old != home && !DirectoryManager::GetUserDataRoot().empty())
+        FileList::GatherDirectories(old, users);
     for (const std::string& user : users) {
         for (const char* folder : {"/Warp In/", "/Warp Out/"}) {
             std::vector<std::string> files;

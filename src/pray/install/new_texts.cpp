@@ -45,10 +45,9 @@ Catalogue ReadTexts(const std::string& folder = {}, const std::string& standIn =
     std::vector<std::string> folders;
     for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
-    folders.push_back(DirectoryManager::GetHome(DirectoryKind::Catalogue));
     std::ranges::replace(folders, folder, standIn);
-    const std::string ofPlayer = std::move(folders.back());
-    folders.pop_back();
+    std::string ofPlayer = DirectoryManager::GetHome(DirectoryKind::Catalogue);
+    if (ofPlayer == folder) ofPlayer = standIn;
     Catalogue texts;
     texts.Load(folders, PrayManager::Instance().language, ofPlayer);
     return texts;

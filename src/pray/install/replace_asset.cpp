@@ -164,13 +164,12 @@ public:
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
         }
-        const bool isApart = IsUpdate() && asset.present != asset.target;
-        if (isApart) NewerVersions::Remember(asset.present, asset.target);
-        if (isApart && header) NewerVersions::Remember(asset.present, header->target);
-        // Those who show a picture can't be given one from another folder.
-        if (isApart && HoldsPictures(asset.kind) && SharedGallery::IsFileInUse(asset.present) &&
-            Defer()) {
-            return true;
+        if (IsApart()) {
+            NewerVersions::Remember(asset.present, asset.target);
+            if (header) NewerVersions::Remember(asset.present, header->target);
+            // Those who show a picture can't be given one from another folder.
+            if (HoldsPictures(asset.kind) && SharedGallery::IsFileInUse(asset.present) && Defer())
+                return true;
         }
         if (file.existed && HoldsPictures(asset.kind)) {
             live = FindLiveGallery(asset);
@@ -197,6 +196,8 @@ public:
 
 private:
     bool IsUpdate() const { return !asset.present.empty(); }
+    // The game's own version stays where it is, and is hidden by the new one.
+    bool IsApart() const { return IsUpdate() && asset.present != asset.target; }
 
     // A new picture leaves a header alone that somebody has put there before.
     void FindHeader() {
@@ -208,8 +209,7 @@ private:
         if (files.CheckChunk(chunk) != PrayManager::absent) {
             header =
                 std::make_unique<ReplacedFile>(target, files.GetChunk(chunk, asset.preferredPray));
-        } else if (std::string old; IsUpdate() && asset.present != asset.target &&
-                                    ReadWholeFile(GetHeaderName(asset.present), old)) {
+        } else if (std::string old; IsApart() && ReadWholeFile(GetHeaderName(asset.present), old)) {
             header = std::make_unique<ReplacedFile>(target, std::make_shared<std::string>(old));
         }
     }
@@ -256,6 +256,7 @@ private:
 
     void TellCreatures() const {
         if (!IsUpdate()) return;
+        if (IsApart()) BodyPartFiles::ClearCaches();  // they know where the old one is
         AgentManager& agents = AgentManager::Instance();
         if (asset.kind == DirectoryKind::Images || asset.kind == DirectoryKind::BodyData)
             agents.ReloadBodyPartFileForCreatureAgents(asset.target, asset.kind);
