@@ -132,11 +132,12 @@ void SaveInstallAndSend(Kind kind) {
     std::ifstream picture(ann.Own("Images/balloon.s32"), std::ios::binary);
     EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(picture), {}) == newPicture);
 
-    for (Installation* game : {&ben, &ann})
+    // The service numbers its users as they come.
+    for (Installation* game : {&ben, &ann}) {
         game->Ask("net: pass \"" + std::string(game == &ben ? "ben" : "ann") +
                   "\" \"secret\" net: line 1");
-    EXPECT_EQ(ben.Await("outv net: line", "1\n"), "1\n");
-    EXPECT_EQ(ann.Await("outv net: line", "1\n"), "1\n");
+        EXPECT_EQ(game->Await("outv net: line", "1\n"), "1\n");
+    }
     EXPECT_EQ(ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born "
                       "mvft 300 400 outv net: expo \"WARP\" \"1+0\""),
               "0\n");
