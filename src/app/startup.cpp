@@ -28,6 +28,7 @@
 #include "pray/pray_manager.h"
 #include "script/description.h"
 #include "world/modules.h"
+#include "world/warp_in.h"
 #include "world/world.h"
 
 namespace {
@@ -134,8 +135,7 @@ void WriteSyntaxFiles() {
     if (!modules.empty()) appState.languageVersion += " (" + modules + ")";
 
     LogStep("Making syntax file for VEXO tool");
-    const std::string folder = DirectoryManager::GetDirectory(
-        DirectoryKind::Main, DirectoryManager::GetMainAuxiliary(), true);
+    const std::string& folder = DirectoryManager::GetHome(DirectoryKind::Main);
     const auto write = [&](const char* name, auto save) {
         std::ostringstream content;
         (language.*save)(content);
@@ -156,10 +156,11 @@ bool App::Init() {
     ModuleRegistry::Instance().Register(NetworkImplementation::Instance());
     // Only now is it sure that no other copy shows what this replaces.
     PendingAssetUpdates::ApplyAtStartup();
+    FetchWaitingTravellers();
     InstallBatch::reloadTexts = [] { InitLocalisation(); };
     // Pictures of creatures that a run which was killed has left
-    SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
-        DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);
+    SharedGallery::creatureGalleryDirectory =
+        DirectoryManager::GetHome(DirectoryKind::CreatureDatabase);
     CreatureGallery::DeleteCacheFiles();
     ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
     WriteSyntaxFiles();

@@ -29,6 +29,9 @@ public:
     bool FindFile(std::string& path, bool createFolder) const;
     // The complete path of the file, or the place where a new one belongs.
     std::string GetLocation() const;
+    // Where a newer version of the file belongs: over the old one, or among the player's data when
+    // the old one came with a game that isn't for players to write.
+    std::string GetPlaceForNewer() const;
     bool Exists() const;
 
     void Write(VivarionsArchive& archive) const;

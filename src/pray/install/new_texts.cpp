@@ -81,12 +81,15 @@ Catalogue ReadTexts(const std::string& language, const std::string& folder = {},
     std::vector<std::string> folders;
     for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
+    std::string ofPlayer = DirectoryManager::GetHome(DirectoryKind::Catalogue);
     // A world has a folder of its own, which is read last.
-    if (!folder.empty() && std::ranges::find(folders, folder) == folders.end())
+    if (!folder.empty() && folder != ofPlayer &&
+        std::ranges::find(folders, folder) == folders.end())
         folders.push_back(folder);
     std::ranges::replace(folders, folder, standIn);
+    if (ofPlayer == folder) ofPlayer = standIn;
     Catalogue texts;
-    texts.Load(folders, language);
+    texts.Load(folders, language, ofPlayer);
     return texts;
 }
 
@@ -98,11 +101,9 @@ std::string GetLanguage(const std::string& file) {
 // everybody, as the empty one does.
 std::set<std::string> ListLanguages() {
     std::set<std::string> languages{"", PrayManager::Instance().language};
-    for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue);
-         ++set) {
+    for (const std::string& folder : DirectoryManager::GetFolders(DirectoryKind::Catalogue)) {
         std::vector<std::string> names;
-        FileList::Gather(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false),
-                         names, "*.catalogue");
+        FileList::Gather(folder, names, "*.catalogue");
         std::ranges::transform(names, std::inserter(languages, languages.end()), GetLanguage);
     }
     return languages;
