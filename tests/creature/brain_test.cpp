@@ -21,9 +21,10 @@ std::string Save(Brain& brain, int version = VivarionsArchive::currentVersion) {
     return out.str();
 }
 
-std::unique_ptr<Brain> Load(const std::string& saved) {
+std::unique_ptr<Brain> Load(const std::string& saved, bool isForeign = false) {
     std::istringstream in(saved);
     VivarionsArchive archive(in);
+    if (isForeign) archive.SetExportMode(VivarionsArchive::ExportMode::CutOut);
     try {
         return archive.ReadOwnObject<Brain>();
     } catch (...) {
@@ -328,7 +329,7 @@ TEST_F(BrainTest, SurvivesAnyDamage) {
         OpenedArchive bad = good;
         std::memcpy(&bad.values[place], &values[random() % std::size(values)], 4);
         try {
-            const std::unique_ptr<Brain> read = Load(bad.Close());
+            const std::unique_ptr<Brain> read = Load(bad.Close(), true);
             if (!read) continue;
             const StateTable& weights = read->GetTracts().at(0)->GetStates();
             for (std::size_t state = 0; state < SVRule::states; ++state)

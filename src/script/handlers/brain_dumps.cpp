@@ -267,7 +267,7 @@ void ReadWeights(std::istream& in, Tract& tract) {
         for (int state = 0; state < SVRule::states; ++state)
             tract.GetStates().At(i, state) = stored[i].weights[state];
     }
-    tract.GetStates().DropNonsense();
+    tract.GetStates().DropNonsense(true);
 }
 
 // An error doesn't stop the script, but is shown.
