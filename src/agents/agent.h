@@ -128,6 +128,8 @@ public:
     void StopAllScripts() final;
     // Shows the error to the player, who decides what becomes of the agent.
     void ReportRunError(const std::exception& error);
+    // What he asks for when its script is a nuisance: the agent dies after its update.
+    void EndForPlayer();
     // The machine that runs, or would run, the agent's scripts.
     VEXOMachine& GetCurrentMachine();
     // All that hold a script, the running one last.
