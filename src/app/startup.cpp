@@ -127,8 +127,7 @@ void WriteSyntaxFiles() {
     if (!modules.empty()) appState.languageVersion += " (" + modules + ")";
 
     LogStep("Making syntax file for VEXO tool");
-    const std::string folder = DirectoryManager::GetDirectory(
-        DirectoryKind::Main, DirectoryManager::GetMainAuxiliary(), true);
+    const std::string& folder = DirectoryManager::GetHome(DirectoryKind::Main);
     const auto write = [&](const char* name, auto save) {
         std::ostringstream content;
         (language.*save)(content);
@@ -151,8 +150,8 @@ bool App::Init() {
     PendingAssetUpdates::ApplyAtStartup();
     InstallBatch::reloadTexts = [] { InitLocalisation(); };
     // Pictures of creatures that a run which was killed has left
-    SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
-        DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);
+    SharedGallery::creatureGalleryDirectory =
+        DirectoryManager::GetHome(DirectoryKind::CreatureDatabase);
     CreatureGallery::DeleteCacheFiles();
     ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
     WriteSyntaxFiles();

@@ -52,7 +52,8 @@ struct Place {
 };
 
 struct Directories {
-    std::array<std::vector<Place>, DirectoryKind::Count> places;  // [kind][set]
+    std::array<std::vector<Place>, DirectoryKind::Count> places;          // [kind][set]
+    std::array<std::vector<std::string>, DirectoryKind::Count> searched;  // [kind], first one first
     std::int32_t mainAuxiliary = 0;
     std::string userDataRoot;
     std::string currentWorld;
@@ -131,6 +132,25 @@ std::string WithLastFolder(const std::string& path) {
     return path.find('/') < path.size() - 1 || path == "/" ? path : "./" + path;
 }
 
+// The set that counts as the game itself. Not every kind has one in each auxiliary game.
+std::int32_t FindMainSet(std::int32_t kind) {
+    const std::int32_t set = TheDirectories().mainAuxiliary;
+    return set >= 0 && set < DirectoryManager::GetSetCount(kind) ? set : 0;
+}
+
+std::vector<std::string> OrderFolders(std::int32_t kind) {
+    const auto& places = TheDirectories().places[static_cast<std::size_t>(kind)];
+    const Place& main = places[static_cast<std::size_t>(FindMainSet(kind))];
+    std::vector<std::string> folders{main.userData};
+    const auto add = [&](const std::string& folder) {
+        if (std::ranges::find(folders, folder) == folders.end()) folders.push_back(folder);
+    };
+    add(main.install);
+    for (const Place& place : places)
+        add(place.install);
+    return folders;
+}
+
 constexpr const char* readContext = "DirectoryManager::ReadFromConfigurationFiles";
 
 // Fills the sets of one kind. False when the main one is missing.
@@ -196,8 +216,21 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
         } else if (!ReadKind(directories, kind)) {
             return false;
         }
+        directories.searched[static_cast<std::size_t>(kind)] = OrderFolders(kind);
     }
     return true;
+}
+
+const std::vector<std::string>& DirectoryManager::GetFolders(std::int32_t kind) {
+    static const std::vector<std::string> none;
+    if (kind < 0 || kind >= DirectoryKind::Count) return none;
+    return TheDirectories().searched[static_cast<std::size_t>(kind)];
+}
+
+const std::string& DirectoryManager::GetHome(std::int32_t kind) {
+    static const std::string none;
+    const std::vector<std::string>& folders = GetFolders(kind);
+    return folders.empty() ? none : folders.front();
 }
 
 std::string DirectoryManager::GetDirectory(std::int32_t kind, std::int32_t set, bool fromUserData) {
@@ -223,10 +256,6 @@ std::int32_t DirectoryManager::GetSetCount(std::int32_t kind) {
     return static_cast<std::int32_t>(places.size());
 }
 
-std::int32_t DirectoryManager::GetMainAuxiliary() {
-    return TheDirectories().mainAuxiliary;
-}
-
 std::string DirectoryManager::GetUserDataRoot() {
     return TheDirectories().userDataRoot;
 }
@@ -235,7 +264,7 @@ bool DirectoryManager::GetWorldDirectory(std::string_view folder, std::string& p
                                          const std::string& worldName) {
     const Directories& directories = TheDirectories();
     const std::string& world = worldName.empty() ? directories.currentWorld : worldName;
-    path = GetDirectory(DirectoryKind::Worlds, directories.mainAuxiliary, false);
+    path = GetHome(DirectoryKind::Worlds);
     if (!world.empty()) path += world + "/";
     path.append(folder).append("/");
     return !world.empty() && (FolderExists(path) || (create && CreateFolder(path)));
@@ -243,7 +272,7 @@ bool DirectoryManager::GetWorldDirectory(std::string_view folder, std::string& p
 
 bool DirectoryManager::GetWorldDirectoryFor(std::int32_t kind, std::string& path, bool create,
                                             const std::string& worldName) {
-    path = GetDirectory(kind, TheDirectories().mainAuxiliary, false);
+    path = GetDirectory(kind, FindMainSet(kind), false);
     if (path.size() < 2) return false;
     const std::size_t separator = path.find_last_of('/', path.size() - 2);
     if (separator == std::string::npos) return false;

@@ -40,8 +40,7 @@ bool FilePath::FindFile(std::string& path, bool createFolder) const {
         path = name;
         return PathExists(name);
     }
-    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
-    if (TryFolder(DirectoryManager::GetDirectory(kind, set, true), path)) return true;
+    if (TryFolder(DirectoryManager::GetHome(kind), path)) return true;
     std::string worldFolder;
     const bool hasWorld = DirectoryManager::GetWorldDirectoryFor(kind, worldFolder, createFolder);
     return hasWorld && TryFolder(worldFolder, path);
@@ -55,16 +54,9 @@ std::string FilePath::GetLocation() const {
         FindFile(path, false);
         return path;
     }
-    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
-    const std::string home = DirectoryManager::GetDirectory(kind, set, true);
-    if (TryFolder(home, path)) return path;
-    const std::string install = DirectoryManager::GetDirectory(kind, set, false);
-    if (install != home && TryFolder(install, path)) return path;
-    for (std::int32_t i = 0; i < DirectoryManager::GetSetCount(kind); ++i) {
-        if (i != set && TryFolder(DirectoryManager::GetDirectory(kind, i, false), path))
-            return path;
-    }
-    return home + name;
+    for (const std::string& folder : DirectoryManager::GetFolders(kind))
+        if (TryFolder(folder, path)) return path;
+    return DirectoryManager::GetHome(kind) + name;
 }
 
 bool FilePath::Exists() const {

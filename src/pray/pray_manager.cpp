@@ -38,17 +38,9 @@ void CondemnPrayFile(const PrayException& fault) {
 // ---- The index ----------------------------------------------------------------------------------
 
 void PrayManager::FindFolders(const std::string& itsInbox) {
-    folders.clear();
-    const auto addAll = [this](std::int32_t kind) {
-        for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(kind); ++set)
-            folders.push_back(DirectoryManager::GetDirectory(kind, set, false));
-    };
-    addAll(DirectoryKind::Resources);
-    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
-    const std::string own = DirectoryManager::GetDirectory(DirectoryKind::Resources, set, true);
-    if (own != DirectoryManager::GetDirectory(DirectoryKind::Resources, set, false))
-        folders.push_back(own);
-    addAll(DirectoryKind::ExportedCreatures);
+    folders = DirectoryManager::GetFolders(DirectoryKind::Resources);
+    const auto& creatures = DirectoryManager::GetFolders(DirectoryKind::ExportedCreatures);
+    folders.insert(folders.end(), creatures.begin(), creatures.end());
     inbox = itsInbox;
     folders.push_back(inbox);
     std::erase(folders, "");

@@ -13,9 +13,8 @@ std::string MakeUserFolder(const char* name) {
     std::string user = network ? LowerCased(network->GetUserName()) : "";
     MakeSafeFileName(user);
     if (user.empty()) user = "None";
-    const std::string users = DirectoryManager::GetDirectory(
-        DirectoryKind::Users, DirectoryManager::GetMainAuxiliary(), false);
-    const std::string path = users + user + "/" + name + "/";
+    const std::string path =
+        DirectoryManager::GetHome(DirectoryKind::Users) + user + "/" + name + "/";
     CreateFolder(path);
     return path;
 }

@@ -181,8 +181,7 @@ void World::MoveToAttic() {
 // An import that was never saved gives its file back.
 void World::ImportFromPorch() {
     const std::string porch = GetPorchDirectory();
-    const std::string exports = DirectoryManager::GetDirectory(
-        DirectoryKind::ExportedCreatures, DirectoryManager::GetMainAuxiliary(), true);
+    const std::string& exports = DirectoryManager::GetHome(DirectoryKind::ExportedCreatures);
     for (const char* pattern : {"*.creature", "*.qvcreature", "*.warp"}) {
         std::vector<std::string> names;
         FileList::Gather(porch, names, pattern);

@@ -129,8 +129,7 @@ void World::ReadArchive(const std::string& file, LoadOptions options) {
 void World::BeginWithoutArchive() {
     if (name == "Startup") {
         VxsInstaller installer(*scriptorium);
-        const std::string bootstrap = DirectoryManager::GetDirectory(
-            DirectoryKind::Bootstrap, DirectoryManager::GetMainAuxiliary(), false);
+        const std::string& bootstrap = DirectoryManager::GetHome(DirectoryKind::Bootstrap);
         if (!FolderExists(bootstrap)) {
             FlightRecorder::Log(FlightRecorder::Fatal,
                                 "There are no scripts in '%s': the game stays empty",

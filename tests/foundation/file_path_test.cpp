@@ -56,6 +56,13 @@ TEST(DirectoryManager, KeepsThePlayersDataApart) {
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Bootstrap, 0, true), "./Bootstrap/");
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Users, 0, true), root + "Users/");
 
+        const FilePath picture("ball.s16", DirectoryKind::Images);
+        EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
+        game.Write("Images/ball.s16", "");
+        EXPECT_EQ(picture.GetLocation(), "./Images/ball.s16");
+        home.Write("Documents/Vivarions/Quayholm/Images/ball.s16", "");
+        EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
+
         // As in an installation that lacks the folder and can't be written.
         std::filesystem::remove(game.Path("Shaders"));
         game.Write("Shaders", "");
@@ -128,6 +135,25 @@ TEST(FilePath, LooksInEachPlaceInOrder) {
     for (const auto& [name, location] : images) {
         EXPECT_EQ(FilePath(name, DirectoryKind::Images).GetLocation(), location);
     }
+}
+
+// The auxiliary game has some kinds of folders, and the main one has them all.
+TEST(FilePath, TakesWhatAnAuxiliaryGameLacksFromTheMainOne) {
+    const GameFolder game;
+    game.Write("Aux1/both.wav", "");
+    game.Write("Aux2/x", "");
+    game.Write("Sounds/both.wav", "");
+    game.Write("machine.cfg", std::string(twoGames) + "\"Main Auxiliary\" 1\n");
+    Configurator::Machine().Read("machine.cfg");
+    using DM = DirectoryManager;
+    ASSERT_TRUE(DM::ReadFromConfigurationFiles());
+    EXPECT_EQ(DM::GetFolders(DirectoryKind::Sounds),
+              (std::vector<std::string>{"./Aux1/", "./Sounds/", "./Aux2/"}));
+    EXPECT_EQ(DM::GetHome(DirectoryKind::Worlds), "./My Worlds/");
+    EXPECT_EQ(FilePath("both.wav", DirectoryKind::Sounds).GetLocation(), "./Aux1/both.wav");
+    std::string path;
+    EXPECT_TRUE(DM::GetWorldDirectoryFor(DirectoryKind::Images, path, true, "Vale"));
+    EXPECT_EQ(path, "./My Worlds/Vale/Images/");
 }
 
 // Names come from scripts and from agents that other people made.

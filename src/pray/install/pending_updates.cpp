@@ -172,9 +172,7 @@ bool Supersede(const Updates& waiting, const std::vector<PendingAssetUpdates::Ne
 }  // namespace
 
 std::string PendingAssetUpdates::GetFolder() {
-    return DirectoryManager::GetDirectory(DirectoryKind::Journal,
-                                          DirectoryManager::GetMainAuxiliary(), false) +
-           "Pending Asset Updates/";
+    return DirectoryManager::GetHome(DirectoryKind::Journal) + "Pending Asset Updates/";
 }
 
 std::string PendingAssetUpdates::MakeScratchPath(const std::string& target,

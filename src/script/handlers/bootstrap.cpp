@@ -51,10 +51,8 @@ void GeneralHandlers::Command_BOOT(VEXOMachine& machine) {
     const std::int32_t subboot = machine.FetchInteger();
     const std::int32_t folders = machine.FetchInteger();
     if (machine.FetchInteger() != 0) EmptyWorld();
-    const std::string base =
-        DirectoryManager::GetDirectory(DirectoryKind::Bootstrap,
-                                       DirectoryManager::GetMainAuxiliary(), false) +
-        "Subboot " + std::to_string(subboot) + "/";
+    const std::string base = DirectoryManager::GetHome(DirectoryKind::Bootstrap) + "Subboot " +
+                             std::to_string(subboot) + "/";
     VxsInstaller installer(*Scriptorium::Current());
     for (std::int64_t bit = 1; bit <= folders; bit *= 2) {
         if (folders & bit) installer.InstallFolder(base + std::to_string(bit) + "/", false);

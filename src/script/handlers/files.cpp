@@ -13,8 +13,7 @@
 std::string GetJournalFolder(std::int32_t selector) {
     std::string folder;
     if (selector != 0 && selector != 2) {
-        return DirectoryManager::GetDirectory(DirectoryKind::Journal,
-                                              DirectoryManager::GetMainAuxiliary(), false);
+        return DirectoryManager::GetHome(DirectoryKind::Journal);
     }
     std::string world;  // the current one
     if (selector == 2) {

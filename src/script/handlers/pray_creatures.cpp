@@ -41,8 +41,7 @@ std::int32_t Export(VEXOMachine& machine, bool classic) {
     order.type = machine.FetchString();
     Creature& creature = RequireCreatureTarg(machine);
     order.extended = !classic && NeedsExtendedForm(creature);
-    order.path = DirectoryManager::GetDirectory(DirectoryKind::ExportedCreatures,
-                                                DirectoryManager::GetMainAuxiliary(), false) +
+    order.path = DirectoryManager::GetHome(DirectoryKind::ExportedCreatures) +
                  MakeExportName(creature, order.extended);
     order.byItself = machine.GetOwner() == machine.GetTarg();
     ExportResult result;
