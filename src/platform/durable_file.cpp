@@ -38,6 +38,7 @@ bool WriteAll(int descriptor, std::string_view bytes) {
 
 DurableFile::DurableFile(std::string_view name)
     : target(ResolvePath(name)), temporary(target + ".tmp") {
+    unlink(temporary.c_str());  // left from a crash, or a link that leads elsewhere
     descriptor = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
     failed = descriptor < 0;
     // A file that only its owner may read stays so.
