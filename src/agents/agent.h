@@ -351,7 +351,7 @@ public:
     virtual void GalleryReloaded(Gallery& gallery);
     virtual void RebindGallery(const Gallery* gallery);
     virtual void SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t part);
-    virtual bool SaveImages(const FilePath& file) const;
+    virtual bool SaveImages(const std::string& path) const;
     virtual bool IsImage32Bit() const;
     virtual bool SaveImageAsBitmap(std::int32_t pose, const std::string& path,
                                    std::int32_t part) const;

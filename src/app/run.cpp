@@ -8,6 +8,7 @@
 
 #include "app/app.h"
 #include "app/config_start.h"
+#include "app/main_folder.h"
 #include "app/main_loop.h"
 #include "app/program_name.h"
 #include "app/request_interface.h"
@@ -136,6 +137,7 @@ int Play() {
         return 0;
     }
     if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
+    EmptyMainFolder();
     if (!App::InitLocalisation()) return 0;
 
     if (!SDL_Init(SDL_INIT_VIDEO)) {

@@ -40,10 +40,20 @@ bool FilePath::FindFile(std::string& path, bool createFolder) const {
         path = name;
         return PathExists(name);
     }
-    if (TryFolder(DirectoryManager::GetHome(kind), path)) return true;
-    std::string worldFolder;
-    const bool hasWorld = DirectoryManager::GetWorldDirectoryFor(kind, worldFolder, createFolder);
-    return hasWorld && TryFolder(worldFolder, path);
+    const auto tryWorld = [&] {
+        std::string folder;
+        return DirectoryManager::GetWorldDirectoryFor(kind, folder, createFolder) &&
+               TryFolder(folder, path);
+    };
+    if (kind == DirectoryKind::Images && tryWorld()) return true;
+    return TryFolder(DirectoryManager::GetHome(kind), path) || tryWorld();
+}
+
+std::string FilePath::GetPlaceInWorld() const {
+    std::string folder;
+    if (!IsPlainName(name) || !DirectoryManager::GetWorldDirectoryFor(kind, folder, true))
+        return {};
+    return folder + name;
 }
 
 std::string FilePath::GetLocation() const {
@@ -73,9 +83,11 @@ void FilePath::Read(VivarionsArchive& archive) {
     kind = archive.ReadInt();
     archive.ReadString(name);
     archive.ReadInt();  // where the file was then says nothing about now
-    // Only a world of this machine may name files outside the game: an import's count as missing.
-    if (archive.GetExportMode() == VivarionsArchive::ExportMode::CutOut && !IsInnerName(name)) {
-        name.clear();
+    // Games move, and other people's worlds may name any file of the player: what lies outside the
+    // game is looked for in it.
+    if (kind < 0 && !DirectoryManager::IsInGame(name)) {
+        name.erase(0, name.find_last_of("/\\") + 1);
+        kind = DirectoryKind::Images;
     }
     std::string path;
     resolvedInWorld = FindFile(path, false);

@@ -93,7 +93,8 @@ HELP(GeneralHandlers, Command_LOAD) =
 void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     if (name.empty() || IsPlainName(name)) {
-        appState.pendingWorldName = name;
+        // In any other spelling it would take the player's save, and every start would open that.
+        appState.pendingWorldName = EqualsIgnoringCase(name, "Startup") ? "Startup" : name;
     } else {
         ErrorMessageHandler::Show("archive_error", 4, "World::Load");
     }
@@ -101,7 +102,8 @@ void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, Command_QUIT) =
     "Ends the engine at the beginning of the next tick, without saving.  Use @#SAVE@ first to keep "
-    "the world.";
+    "the world.  When scripts end two runs in a row, and the player has done nothing for it, he is "
+    "asked.";
 void GeneralHandlers::Command_QUIT(VEXOMachine& machine) {
     if (!MayQuit(machine)) return;
     std::ostringstream text;
