@@ -28,9 +28,14 @@ bool FilePath::TryFolder(const std::string& folder, std::string& path) const {
     return false;
 }
 
-// Names come from scripts and from agents that other people made.
+// Names come from scripts and from agents that other people made. A kind of files may lie in the
+// main folder: nobody finds the settings there, to replace them by a newer picture.
 bool FilePath::IsSafe() const {
-    return kind < 0 || IsInnerName(name);
+    constexpr std::string_view settings = ".cfg";
+    const bool isSetting =
+        name.size() > settings.size() &&
+        EqualsIgnoringCase(std::string_view(name).substr(name.size() - settings.size()), settings);
+    return kind < 0 || (IsInnerName(name) && !isSetting);
 }
 
 bool FilePath::FindFile(std::string& path, bool createFolder) const {
