@@ -24,6 +24,7 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/window_errors.h"
+#include "pray/install/newer_versions.h"
 #include "world/world.h"
 
 namespace {
@@ -127,7 +128,7 @@ void EndWithoutScreen() {
 
 // From the settings to the end of the main loop. Returns the exit code.
 int Play() {
-    if (!InitInstance()) {
+    const auto refuseSettings = [] {
         std::string text =
             "NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg";
         for (const Configurator* file : {&Configurator::Machine(), &Configurator::User()}) {
@@ -135,9 +136,12 @@ int Play() {
         }
         ErrorMessageHandler::NonLocalisable(text, "InitInstance");
         return 0;
-    }
+    };
+    if (!InitInstance()) return refuseSettings();
     if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
     EmptyMainFolder();
+    if (!ReadPlayersSettings()) return refuseSettings();
+    NewerVersions::DropOutdated();
     if (!App::InitLocalisation()) return 0;
 
     if (!SDL_Init(SDL_INIT_VIDEO)) {

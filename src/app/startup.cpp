@@ -26,6 +26,7 @@
 #include "pray/pray_manager.h"
 #include "script/description.h"
 #include "world/modules.h"
+#include "world/warp_in.h"
 #include "world/world.h"
 
 namespace {
@@ -148,6 +149,7 @@ bool App::Init() {
     ModuleRegistry::Instance().Register(NetworkImplementation::Instance());
     // Only now is it sure that no other copy shows what this replaces.
     PendingAssetUpdates::ApplyAtStartup();
+    FetchWaitingTravellers();
     InstallBatch::reloadTexts = [] { InitLocalisation(); };
     // Pictures of creatures that a run which was killed has left
     SharedGallery::creatureGalleryDirectory =

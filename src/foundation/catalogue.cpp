@@ -51,12 +51,16 @@ std::string Catalogue::FindClassifierTag(const std::string& stub, std::int32_t f
     return {};
 }
 
-void Catalogue::AddDir(const std::string& directory, const std::string& language) {
+void Catalogue::AddDir(const std::string& directory, const std::string& language,
+                       const std::string& overlay) {
     std::vector<std::string> paths;
-    if (!FileFinder::FindLocalised(directory, language, paths, "*.catalogue")) {
+    if (!FileFinder::FindLocalised(directory, language, paths, "*.catalogue", overlay)) {
         throw Err("CLE0002: Error reading directory \"%s\"", directory);
     }
-    std::sort(paths.begin(), paths.end());
+    // A tag that overrides another must come behind it, wherever the files lie.
+    std::ranges::sort(paths, {}, [](const std::string& path) {
+        return std::string_view(path).substr(path.find_last_of('/') + 1);
+    });
     for (const std::string& path : paths)
         AddFile(path);
 }
@@ -141,11 +145,14 @@ void Catalogue::MergeTag(const Catalogue& other) const {
     }
 }
 
-void Catalogue::Load(const std::vector<std::string>& directories, const std::string& language) {
+void Catalogue::Load(const std::vector<std::string>& directories, const std::string& language,
+                     const std::string& ofPlayer) {
+    const bool isApart = std::ranges::find(directories, ofPlayer) == directories.end();
     Catalogue merged;
     for (const std::string& directory : directories) {
         Catalogue added;
-        added.AddDir(directory, language);
+        const bool isMain = &directory == &directories.front();
+        added.AddDir(directory, language, isApart && isMain ? ofPlayer : "");
         merged.MergeTag(added);
         for (auto& [name, tag] : added.tags) {
             Tag& known = merged.tags[name];

@@ -53,7 +53,7 @@ struct Place {
 
 struct Directories {
     std::array<std::vector<Place>, DirectoryKind::Count> places;          // [kind][set]
-    std::array<std::vector<std::string>, DirectoryKind::Count> searched;  // [kind], first one first
+    std::array<std::vector<std::string>, DirectoryKind::Count> searched;  // [kind], in this order
     std::int32_t mainAuxiliary = 0;
     std::string userDataRoot;
     std::string currentWorld;

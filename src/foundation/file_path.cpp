@@ -74,6 +74,17 @@ std::string FilePath::GetLocation() const {
     return DirectoryManager::GetHome(kind) + name;
 }
 
+std::string FilePath::GetPlaceForNewer() const {
+    std::string path = GetLocation();
+    const bool isApart = !DirectoryManager::GetUserDataRoot().empty();
+    const std::string& home = DirectoryManager::GetHome(kind);
+    for (const std::string& folder : DirectoryManager::GetFolders(kind)) {
+        if (path.starts_with(folder) && (isApart || DirectoryManager::IsMainFolder(folder)))
+            return home + path.substr(folder.size());
+    }
+    return path;
+}
+
 bool FilePath::Exists() const {
     return PathExists(GetLocation());
 }

@@ -31,6 +31,9 @@ public:
     std::string GetPlaceInWorld() const;
     // The complete path of the file, or the place where a new one belongs.
     std::string GetLocation() const;
+    // Where a newer version of the file belongs: over the old one, or in the kind's home when the
+    // old one came with a game that isn't for players to write, or lies in the main folder.
+    std::string GetPlaceForNewer() const;
     bool Exists() const;
 
     void Write(VivarionsArchive& archive) const;

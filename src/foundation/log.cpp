@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "foundation/catalogue.h"
+#include "foundation/directory_manager.h"
 #include "platform/paths.h"
 #include "platform/system_info.h"
 
@@ -44,9 +45,10 @@ void FlightRecorder::Log(int category, const char* format, ...) {
     if (category != Always && (category & recorder.mask) == 0) return;
     const std::lock_guard lock(recorder.mutex);
     if (!recorder.file) {
-        recorder.file = OpenFile(logFileName, "a");
+        const std::string path = DirectoryManager::GetUserDataRoot() + logFileName;
+        recorder.file = OpenFile(path, "a");
         if (!recorder.file) {
-            std::fprintf(stderr, "Failed to make flight recorder file %s", logFileName);
+            std::fprintf(stderr, "Failed to make flight recorder file %s", path.c_str());
             return;
         }
         Log(Always, "%s", std::string(52, '-').c_str());

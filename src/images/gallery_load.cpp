@@ -109,6 +109,16 @@ bool Gallery::Load() {
     }
     if (data.size() < SpriteHeaderSize) return false;
     flags = ReadNumber<std::uint32_t>(data, 0);
+    if (!AttachImages()) return false;
+    // The file on the disk may be one that can't be converted.
+    if (!file.empty() && (flags & (ImagesArePNG | PixelsAre565)) == 0) {
+        ConvertSpriteFile(file, kind == Background);
+        SetPixelFlag(displayPixelFormat);
+    }
+    return true;
+}
+
+bool Gallery::AttachImages() {
     if (kind == Background) return AttachTiles();
     if (flags & ImagesArePNG) return AttachPNGs();
     if (flags & ImagesAreRuns) {

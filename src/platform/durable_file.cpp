@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 
 namespace {
@@ -38,8 +39,8 @@ bool WriteAll(int descriptor, std::string_view bytes) {
 
 DurableFile::DurableFile(std::string_view name)
     : target(ResolvePath(name)), temporary(target + ".tmp") {
-    unlink(temporary.c_str());  // left from a crash, or a link that leads elsewhere
-    descriptor = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    Unlink(temporary);  // left from a crash, or a link that leads elsewhere
+    descriptor = OpenToWrite(temporary, O_WRONLY | O_TRUNC);
     failed = descriptor < 0;
     // A file that only its owner may read stays so.
     struct stat old;
@@ -50,7 +51,7 @@ DurableFile::DurableFile(std::string_view name)
 DurableFile::~DurableFile() {
     if (descriptor < 0) return;
     close(descriptor);
-    unlink(temporary.c_str());
+    Unlink(temporary);
 }
 
 bool DurableFile::Write(std::string_view bytes) {
@@ -61,13 +62,13 @@ bool DurableFile::Write(std::string_view bytes) {
 bool DurableFile::Commit() {
     if (descriptor < 0) return false;
     if (!failed) {
-        failed = fsync(descriptor) != 0 || std::rename(temporary.c_str(), target.c_str()) != 0;
+        failed = fsync(descriptor) != 0 || !Rename(temporary, target);
     }
     const int reason = errno;
     close(descriptor);
     descriptor = -1;
     if (failed) {
-        unlink(temporary.c_str());
+        Unlink(temporary);
     } else {
         FlushFolderOf(target);
     }
@@ -84,14 +85,14 @@ bool ReplaceFile(std::string_view name, std::string_view content) {
 bool AppendToFile(std::string_view name, std::string_view content) {
     const std::string path = ResolvePath(name);
     const bool isNew = !FileExists(path);
-    const int descriptor = open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
+    const int descriptor = OpenToWrite(path, O_WRONLY | O_APPEND);
     if (descriptor < 0) return false;
     struct stat before;
     bool done = fstat(descriptor, &before) == 0;
     if (done && (!WriteAll(descriptor, content) || fsync(descriptor) != 0)) {
         done = false;
         const int reason = errno;
-        if (ftruncate(descriptor, before.st_size) == 0 && isNew) unlink(path.c_str());
+        if (ftruncate(descriptor, before.st_size) == 0 && isNew) Unlink(path);
         errno = reason;
     }
     close(descriptor);
@@ -120,12 +121,12 @@ bool KeepUnderSecondName(std::string_view name, std::string_view second) {
     const std::string source = ResolvePath(name);
     const std::string target = ResolvePath(second);
     const std::string between = target + ".new";
-    unlink(between.c_str());
-    if (link(source.c_str(), between.c_str()) != 0) {
+    Unlink(between);
+    if (!Link(source, between)) {
         std::error_code error;
         if (!std::filesystem::copy_file(source, between, error) || !FlushToDisk(between)) {
             const int reason = error ? error.value() : errno;
-            unlink(between.c_str());
+            Unlink(between);
             errno = reason;
             return false;
         }
@@ -133,7 +134,7 @@ bool KeepUnderSecondName(std::string_view name, std::string_view second) {
     const bool renamed = RenameDurably(between, target);
     // A rename between two names of one file leaves both.
     const int reason = errno;
-    unlink(between.c_str());
+    Unlink(between);
     errno = reason;
     return renamed;
 }

@@ -13,6 +13,7 @@
 #include <system_error>
 #include <unordered_map>
 
+#include "platform/folder_changes.h"
 #include "platform/system_text.h"
 
 namespace {
@@ -65,10 +66,12 @@ struct Stamp {
     dev_t device = 0;
     ino_t inode = 0;
     timespec changed{};
+    std::uint64_t ownChanges = 0;
 
-    explicit Stamp(const struct stat& s) : device(s.st_dev), inode(s.st_ino), changed(s.st_mtim) {}
+    explicit Stamp(const struct stat& s)
+        : device(s.st_dev), inode(s.st_ino), changed(s.st_mtim), ownChanges(GetFolderChanges(s)) {}
     bool operator==(const Stamp& other) const {
-        return device == other.device && inode == other.inode &&
+        return device == other.device && inode == other.inode && ownChanges == other.ownChanges &&
                changed.tv_sec == other.changed.tv_sec && changed.tv_nsec == other.changed.tv_nsec;
     }
 };
@@ -142,12 +145,18 @@ PathCache& Cache() {
     return cache;
 }
 
-// The clock of time stamps ticks only every few milliseconds.
-constexpr std::uint64_t settlingTime = 20'000'000;  // nanoseconds
-
 std::uint64_t ToNanoseconds(const timespec& time) {
     return static_cast<std::uint64_t>(time.tv_sec) * 1'000'000'000 +
            static_cast<std::uint64_t>(time.tv_nsec);
+}
+
+// Whether a folder changed so long ago that one more change would show. The clock of time stamps
+// ticks every few milliseconds, on some disks every second or every other one.
+bool IsSettled(const timespec& changed) {
+    const std::uint64_t tick = changed.tv_nsec == 0 ? 2'500'000'000 : 20'000'000;
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return ToNanoseconds(now) > ToNanoseconds(changed) + tick;
 }
 
 const char* SystemName(const std::string& folder) {
@@ -181,14 +190,9 @@ const Listing* PathCache::Current(const std::string& folder, const struct stat& 
 }
 
 const Listing* PathCache::Read(const std::string& folder, const struct stat& status) {
-    timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
+    Listing listing{Stamp(status), IsSettled(status.st_mtim), {}};
     DIR* stream = opendir(SystemName(folder));
     if (!stream) return nullptr;
-    Listing listing{Stamp(status), false, {}};
-    const double age = static_cast<double>(now.tv_sec - status.st_mtim.tv_sec) +
-                       static_cast<double>(now.tv_nsec - status.st_mtim.tv_nsec) * 1e-9;
-    listing.settled = age > settlingTime * 1e-9;
     while (const dirent* entry = readdir(stream)) {
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..") continue;
@@ -345,11 +349,9 @@ void SetForeignFolders(const std::vector<std::string>& parents) {
 std::uint64_t GetFolderStamp(const std::string& folder) {
     struct stat status;
     if (!Cache().GetStatus(folder, status) || !S_ISDIR(status.st_mode)) return 0;
-    timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
-    const std::uint64_t changed = ToNanoseconds(status.st_mtim);
-    if (ToNanoseconds(now) < changed + settlingTime) return 0;
-    return changed ^ static_cast<std::uint64_t>(status.st_ino) << 40;
+    if (!IsSettled(status.st_mtim)) return 0;
+    return (ToNanoseconds(status.st_mtim) + GetFolderChanges(status)) ^
+           static_cast<std::uint64_t>(status.st_ino) << 40;
 }
 
 FoldersAtRest::FoldersAtRest() {
@@ -422,7 +424,10 @@ bool IsPlainName(std::string_view name) {
 }
 
 std::FILE* OpenFile(std::string_view name, const char* mode) {
-    return std::fopen(ResolvePath(name).c_str(), mode);
+    const std::string path = ResolvePath(name);
+    std::FILE* const file = std::fopen(path.c_str(), mode);
+    if (file && *mode != 'r') CountFolderChange(path);
+    return file;
 }
 
 bool ReadWholeFile(std::string_view name, std::string& content) {
@@ -439,20 +444,24 @@ bool ReadWholeFile(std::string_view name, std::string& content) {
 }
 
 bool CreateFolder(std::string_view name) {
-    const Found found = Cache().Find(Normalise(name));
+    const std::string path = Normalise(name);
+    const Found found = Cache().Find(path);
     if (found.isFolder) return true;
-    std::error_code error;
-    std::filesystem::create_directories(found.path, error);
-    errno = error.value();
-    return !error;
+    const std::size_t slash = path.find_last_of('/');
+    if (slash != std::string::npos && slash > 0 && !CreateFolder(path.substr(0, slash)))
+        return false;
+    // Another program may have been faster.
+    if (mkdir(found.path.c_str(), 0777) != 0) return errno == EEXIST && IsFolderStatus(found.path);
+    CountFolderChange(found.path);
+    return true;
 }
 
 bool DeleteOneFile(std::string_view name) {
-    return unlink(ResolvePath(name).c_str()) == 0;
+    return Unlink(ResolvePath(name));
 }
 
 bool RenameFile(std::string_view from, std::string_view to) {
-    return std::rename(ResolvePath(from).c_str(), ResolvePath(to).c_str()) == 0;
+    return Rename(ResolvePath(from), ResolvePath(to));
 }
 
 bool DeleteFolderTree(std::string_view name) {
@@ -463,6 +472,8 @@ bool DeleteFolderTree(std::string_view name) {
     }
     std::error_code error;
     std::filesystem::remove_all(found.path, error);
+    CountFolderChange(found.path);
+    Cache().Forget();  // what lay below it may come back under the same numbers
     errno = error.value();
     return !error;
 }

@@ -10,6 +10,7 @@
 #include "foundation/strings.h"
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "world/warp_in.h"
 #include "world/world.h"
@@ -69,7 +70,7 @@ void DescribeList(Record& r, std::vector<FilePath>& files) {
 // files that the list names just stay where they are.
 void WriteList(const std::string& path, std::vector<FilePath>& files) {
     const std::string temporary = path + ".tmp";
-    std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+    std::ofstream stream = OpenOutput(ResolvePath(temporary));
     VivarionsArchive archive(stream, 0);
     SaveRecord record(archive);
     DescribeList(record, files);

@@ -7,13 +7,14 @@
 #include "foundation/crash_handler.h"
 #include "foundation/exception.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "world/world.h"
 
 void WorldSnapshot::Store() const {
     const std::string temporary = folder + archiveName + ".tmp";
     try {
-        std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+        std::ofstream stream = OpenOutput(ResolvePath(temporary));
         if (!stream)
             throw BasicException(
                 World::FormatFileError("Could not create temporary world archive", temporary));

@@ -170,7 +170,9 @@ TEST(FilePath, NamesNothingOutsideItsFolder) {
     EXPECT_TRUE(FilePath("Sub\\A", DirectoryKind::Journal).Exists());
     Configurator::Machine().Set("Images Directory", ".");
     ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
-    EXPECT_TRUE(FilePath("secret.txt", DirectoryKind::Images).Exists());
+    const FilePath inMainFolder("secret.txt", DirectoryKind::Images);
+    EXPECT_TRUE(inMainFolder.Exists());
+    EXPECT_EQ(inMainFolder.GetPlaceForNewer(), "./Images/secret.txt");
     EXPECT_FALSE(FilePath("Machine.CFG", DirectoryKind::Images).Exists());
 }
 

@@ -76,15 +76,15 @@ bool IsOutdated(const AssetFile& asset) {
     const bool isPicture = asset.kind == DirectoryKind::Images ||
                            asset.kind == DirectoryKind::OverlayData ||
                            asset.kind == DirectoryKind::Backgrounds;
-    if (!IsSame(asset.target, isPicture && WouldBeConverted(asset.target, content)
-                                  ? Convert(asset.target, content)
-                                  : content)) {
+    if (!IsSame(asset.present, content) &&
+        !(isPicture && WouldBeConverted(asset.target, content) &&
+          IsSame(asset.present, Convert(asset.target, content)))) {
         return true;
     }
     if (!HasHeader(asset.name, asset.kind)) return false;
     const std::string header = GetHeaderName(LowerCased(asset.name));
     return files.CheckChunk(header) != PrayManager::absent &&
-           !IsSame(GetHeaderName(asset.target), *files.GetChunk(header, asset.preferredPray));
+           !IsSame(GetHeaderName(asset.present), *files.GetChunk(header, asset.preferredPray));
 }
 
 }  // namespace
@@ -96,9 +96,10 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
     if (name.empty()) return false;
     const PrayManager& files = PrayManager::Instance();
     const bool hasChunk = files.CheckChunk(name) != PrayManager::absent;
-    const AssetFile asset{name, directoryKind,
-                          FilePath(LowerCased(name), directoryKind).GetLocation(), preferredPray};
-    const bool isThere = PathExists(asset.target);
+    const FilePath file(LowerCased(name), directoryKind);
+    const bool isThere = file.Exists();
+    const AssetFile asset{name, directoryKind, isThere ? file.GetLocation() : "",
+                          file.GetPlaceForNewer(), preferredPray};
     if (!install) return hasChunk || isThere;
     if (!isThere) return hasChunk && ReplaceAsset(asset);
     // The same picture may be there in a better format.

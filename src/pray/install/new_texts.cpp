@@ -46,8 +46,10 @@ Catalogue ReadTexts(const std::string& folder = {}, const std::string& standIn =
     for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
     std::ranges::replace(folders, folder, standIn);
+    std::string ofPlayer = DirectoryManager::GetHome(DirectoryKind::Catalogue);
+    if (ofPlayer == folder) ofPlayer = standIn;
     Catalogue texts;
-    texts.Load(folders, PrayManager::Instance().language);
+    texts.Load(folders, PrayManager::Instance().language, ofPlayer);
     return texts;
 }
 

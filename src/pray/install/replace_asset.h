@@ -9,7 +9,8 @@
 struct AssetFile {
     std::string name;           // of the chunk that holds it
     std::int32_t kind;          // of the folder that it belongs into
-    std::string target;         // its whole path
+    std::string present;        // the whole path of the version in use; empty when there is none
+    std::string target;         // that of the new one, often the same
     std::string preferredPray;  // where the chunk is taken from, if several files have one
 };
 

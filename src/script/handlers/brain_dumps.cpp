@@ -12,6 +12,7 @@
 #include "creature/brain/brain.h"
 #include "foundation/error_message.h"
 #include "foundation/strings.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
@@ -302,7 +303,7 @@ void CreatureHandlers::Command_PLMD(VEXOMachine& machine) {
     ReportErrors("PalmDump Error", "CreatureHandlers::Command_PLMD", [&] {
         Creature& creature = RequireCreatureTarg(machine);
         const std::vector<Tract*>& tracts = creature.GetBrain().GetTracts();
-        std::ofstream out(path, std::ios::binary);
+        std::ofstream out = OpenOutput(path);
         if (HasPlace(tracts, number)) {
             WriteDendrites(out, *tracts[number]);
             out << trailer;
