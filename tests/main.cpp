@@ -8,6 +8,7 @@
 #include "foundation/catalogue.h"
 #include "foundation/crash_handler.h"
 #include "foundation/random.h"
+#include "platform/dialogs.h"
 #include "support/frozen_stamps.h"
 #include "support/places.h"
 #include "world/world.h"
@@ -20,6 +21,7 @@ class FreshStart : public testing::EmptyTestEventListener {
         appState = {};
         engineVariables.clear();
         inputEventQueue = {};
+        SetDialogAnswers(nullptr);
         RandomGenerator::Seed(0);
         BodyPartFiles::ClearCaches();
         // The fast packer doesn't always make the same bytes of the same content, and many tests

@@ -213,9 +213,9 @@ void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std:
     if (shown == GetMainImage()) TakeImageSize();
 }
 
-bool Agent::SaveImages(const FilePath& file) const {
+bool Agent::SaveImages(const std::string& path) const {
     EntityImage* shown = GetMainImage();
-    return shown && shown->SaveImagesToFile(file);
+    return shown && shown->SaveImagesToFile(path);
 }
 
 bool Agent::IsImage32Bit() const {

@@ -8,6 +8,7 @@
 
 #include "app/app.h"
 #include "app/config_start.h"
+#include "app/main_folder.h"
 #include "app/main_loop.h"
 #include "app/program_name.h"
 #include "app/request_interface.h"
@@ -139,6 +140,7 @@ int Play() {
     };
     if (!InitInstance()) return refuseSettings();
     if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
+    EmptyMainFolder();
     if (!ReadPlayersSettings()) return refuseSettings();
     NewerVersions::DropOutdated();
     if (!App::InitLocalisation()) return 0;

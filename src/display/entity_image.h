@@ -92,7 +92,7 @@ public:
     // Tells that a gallery has other images now. True when it is this picture's.
     bool GalleryChanged(const Gallery* gallery);
     // Writes the gallery in its own format. False when that failed, or when there is none.
-    bool SaveImagesToFile(const FilePath& path);
+    bool SaveImagesToFile(const std::string& path);
 
     // ---- Pose -----------------------------------------------------------------------------------
 

@@ -147,6 +147,11 @@ std::string ChooseUserDataRoot() {
     return userRoot;
 }
 
+// In the letters that it has on the disk.
+std::string CompletePath(const std::string& name) {
+    return AbsolutePath(ResolvePath(name));
+}
+
 // World folders are named like the last folder of a kind, so each path needs one between two
 // separators: "Sounds/" becomes "./Sounds/".
 std::string WithLastFolder(const std::string& path) {
@@ -205,6 +210,17 @@ bool ReadKind(Directories& directories, std::int32_t index) {
                 }
             }
         }
+        // What scripts and gifts write must not lie among the engine's own files. What the player
+        // has put there is still read. Users have folders of their own.
+        std::string home;
+        const bool isWritten = kind.split != Split::InstallOnly && index != DirectoryKind::Main &&
+                               index != DirectoryKind::Users &&
+                               (set == 0 || set == directories.mainAuxiliary);
+        if (!isSplit && isWritten && DirectoryManager::IsMainFolder(path)) {
+            home = WithSeparator(path) + kind.defaultFolder;
+            CreateFolder(home);
+            if (kind.split == Split::Moved) path = home;
+        }
         path = WithSeparator(path);
         if (!PathExists(path)) {
             if (set > 0) return true;
@@ -215,7 +231,7 @@ bool ReadKind(Directories& directories, std::int32_t index) {
             return false;
         }
         if (index != DirectoryKind::Main) path = WithLastFolder(path);
-        std::string userData = path;
+        std::string userData = home.empty() ? path : WithLastFolder(WithSeparator(home));
         if (isSplit && kind.split == Split::Twin) {
             userData = WithSeparator(directories.userDataRoot + kind.defaultFolder);
             CreateFolder(userData);
@@ -240,6 +256,7 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
         }
         directories.searched[static_cast<std::size_t>(kind)] = OrderFolders(kind);
     }
+    SetForeignFolders(GetFolders(DirectoryKind::Worlds));
     return true;
 }
 
@@ -276,6 +293,23 @@ std::int32_t DirectoryManager::GetSetCount(std::int32_t kind) {
     if (kind < 0 || kind >= DirectoryKind::Count) return 0;
     const auto& places = TheDirectories().places[static_cast<std::size_t>(kind)];
     return static_cast<std::int32_t>(places.size());
+}
+
+bool DirectoryManager::IsMainFolder(const std::string& folder) {
+    const std::string place = CompletePath(folder);
+    const auto& games = TheDirectories().places[DirectoryKind::Main];
+    return place == CompletePath(".") || std::ranges::any_of(games, [&](const Place& game) {
+               return place == CompletePath(game.install);
+           });
+}
+
+bool DirectoryManager::IsInGame(const std::string& path) {
+    const std::string file = CompletePath(path);
+    return std::ranges::any_of(TheDirectories().searched, [&](const auto& folders) {
+        return std::ranges::any_of(folders, [&](const std::string& folder) {
+            return file.starts_with(WithSeparator(CompletePath(folder)));
+        });
+    });
 }
 
 std::string DirectoryManager::GetUserDataRoot() {
@@ -326,5 +360,6 @@ const char* DirectoryManager::GetDefaultFolder(std::int32_t kind) {
 }
 
 void DirectoryManager::Reset() {
+    SetForeignFolders({});
     TheDirectories() = {};
 }

@@ -50,6 +50,11 @@ public:
     // is no such kind or set.
     static std::string GetDirectory(std::int32_t kind, std::int32_t set, bool fromUserData);
     static std::int32_t GetSetCount(std::int32_t kind);
+    // Whether a folder is the main one of a game, or the one with the settings. Those belong to the
+    // engine: a kind that the settings place there has its home below it.
+    static bool IsMainFolder(const std::string& folder);
+    // Whether a complete path lies in one of all these folders.
+    static bool IsInGame(const std::string& path);
     // The folder of the player's data; empty when it is kept in the installation.
     static std::string GetUserDataRoot();
 

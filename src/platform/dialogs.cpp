@@ -15,6 +15,7 @@ namespace {
 
 void (*beforeDialog)() = nullptr;
 void (*afterDialog)() = nullptr;
+int (*testAnswer)(const Dialog&) = nullptr;
 
 std::string_view Environment(const char* name) {
     const char* value = std::getenv(name);
@@ -53,6 +54,7 @@ std::string FitIntoDialog(std::string text) {
 }
 
 bool CanShowDialogs() {
+    if (testAnswer) return true;
     if (Environment("K7Q_DIALOGS") == "0" || IsEndRequested()) return false;
     std::string_view driver;
     if (const char* current = SDL_GetCurrentVideoDriver()) {
@@ -66,6 +68,7 @@ bool CanShowDialogs() {
 }
 
 int ShowDialog(const Dialog& dialog) {
+    if (testAnswer) return testAnswer(dialog);
     if (!CanShowDialogs()) {
         PrintToErrors(dialog);
         return dialog.answerUnseen;
@@ -105,6 +108,10 @@ int ShowDialog(const Dialog& dialog) {
 void SetDialogHooks(void (*before)(), void (*after)()) {
     beforeDialog = before;
     afterDialog = after;
+}
+
+void SetDialogAnswers(int (*answer)(const Dialog&)) {
+    testAnswer = answer;
 }
 
 void OpenInBrowser(const std::string& address) {

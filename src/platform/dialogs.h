@@ -26,5 +26,8 @@ bool CanShowDialogs();
 // Called around every dialog that is shown: a full-screen window has to make room for it.
 void SetDialogHooks(void (*before)(), void (*after)());
 
+// Tests answer in the player's place; null: nobody does.
+void SetDialogAnswers(int (*answer)(const Dialog& dialog));
+
 // Shows a page in the player's browser, or on standard error when nobody could see it.
 void OpenInBrowser(const std::string& address);

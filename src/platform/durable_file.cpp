@@ -53,6 +53,7 @@ bool TakeRights(int descriptor, const std::string& model) {
 
 DurableFile::DurableFile(std::string_view name, std::string_view model)
     : target(ResolvePath(name)), temporary(target + ".tmp") {
+    Unlink(temporary);  // left from a crash, or a link that leads elsewhere
     descriptor = OpenToWrite(temporary, O_WRONLY | O_TRUNC);
     failed = descriptor < 0 || !TakeRights(descriptor, model.empty() ? target : ResolvePath(model));
 }

@@ -93,6 +93,13 @@ class PathCache {
 public:
     Found Find(const std::string& path);
     std::optional<std::vector<FolderEntry>> List(const std::string& folder);
+    void SetForeign(const std::vector<std::string>& parents) {
+        const std::lock_guard lock(mutex);
+        foreign.clear();
+        for (const std::string& parent : parents)
+            foreign.push_back(WithSeparator(FindLocked(Normalise(parent)).path));
+        folders.clear();
+    }
     void Forget() {
         const std::lock_guard lock(mutex);
         folders.clear();
@@ -116,6 +123,8 @@ private:
     // Folders are named here as they stand on the disk, with "/" at the end; "" is the working one.
     Found FindLocked(const std::string& path);
     std::optional<Found> FindIn(const std::string& folder, const std::string& name);
+    std::optional<Found> LookIn(const std::string& folder, const std::string& name);
+    std::string GetForeignFolder(const std::string& folder) const;
     bool LookAt(const std::string& folder, struct stat& status);
     const Listing* Current(const std::string& folder, const struct stat& status);
     const Listing* Read(const std::string& folder, const struct stat& status);
@@ -125,6 +134,7 @@ private:
     std::mutex mutex;
     std::unordered_map<std::string, std::string> folders;  // as asked for -> as on the disk
     std::unordered_map<std::string, Listing> listings;
+    std::vector<std::string> foreign;  // the folders of foreign folders
     int rests = 0;
     std::unordered_map<std::string, struct stat> atRest;
 };
@@ -213,8 +223,38 @@ const FolderEntry* FindEntry(const Listing& listing, const std::string& name) {
     return match;
 }
 
+// The one in which a folder lies, or which it is. Empty when it belongs to the player himself.
+std::string PathCache::GetForeignFolder(const std::string& folder) const {
+    for (const std::string& parent : foreign)
+        if (folder.size() > parent.size() && folder.starts_with(parent))
+            return folder.substr(0, folder.find('/', parent.size()));
+    return {};
+}
+
+// Whether a name may be used that stands in a foreign folder.
+bool StaysInside(const std::string& home, const std::string& path) {
+    struct stat status;
+    if (lstat(path.c_str(), &status) != 0) return true;  // it is free
+    if (S_ISLNK(status.st_mode)) {
+        std::error_code error;
+        const std::string target = std::filesystem::canonical(path, error).string();
+        const std::string folder = std::filesystem::canonical(home, error).string() + "/";
+        if (error || !target.starts_with(folder) || stat(path.c_str(), &status) != 0) return false;
+    }
+    return S_ISREG(status.st_mode) || S_ISDIR(status.st_mode);
+}
+
 // None when the folder itself is gone.
 std::optional<Found> PathCache::FindIn(const std::string& folder, const std::string& name) {
+    std::optional<Found> found = LookIn(folder, name);
+    const std::string home = GetForeignFolder(folder);
+    if (home.empty()) return found;
+    for (std::string other = name; found && !StaysInside(home, found->path);)
+        found = LookIn(folder, other += '~');
+    return found;
+}
+
+std::optional<Found> PathCache::LookIn(const std::string& folder, const std::string& name) {
     struct stat status;
     if (!LookAt(folder, status) || !S_ISDIR(status.st_mode)) {
         listings.erase(folder);
@@ -311,6 +351,10 @@ bool IsBrokenLink(std::string_view name) {
 bool IsOwnFile(std::string_view name) {
     struct stat status;
     return stat(ResolvePath(name).c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
+void SetForeignFolders(const std::vector<std::string>& parents) {
+    Cache().SetForeign(parents);
 }
 
 std::uint64_t GetFolderStamp(const std::string& folder) {

@@ -6,6 +6,7 @@
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "images/tint_manager.h"
+#include "platform/dialogs.h"
 
 namespace {
 
@@ -203,6 +204,29 @@ TEST_F(SimpleAgentTest, AnAnimationOutlivesASmallerGallery) {
     EXPECT_EQ("0010", poses);
     hand.ChangeGallery(AgentManager::MakeSpriteFilePath("ball"), 0, 0);
     EXPECT_TRUE(hand.SetPose(5, 0));
+}
+
+// Nothing kills it, and a script that fails with every tick would ask again and again.
+TEST_F(SimpleAgentTest, TheHandLosesTheScriptThatThePlayerKills) {
+    PointerAgentHandle = world.manager.CreatePointer();
+    Agent& hand = PointerAgentHandle.GetAgentReference();
+    static int asked = 0;
+    SetDialogAnswers([](const Dialog& dialog) {
+        ++asked;
+        return int(std::ranges::find(dialog.buttons, "Kill the agent") - dialog.buttons.begin());
+    });
+    const Classifier& type = hand.GetClassifier();
+    for (const std::uint32_t event : {9u, 73u})
+        world.Install({type.family, type.genus, type.species, event}, "divv ov00 0 setv ov01 1");
+    hand.timerRate = 1;
+    world.Tick(3);
+    EXPECT_EQ(1, asked);
+    hand.inputMask = InputEventQueue::keyDown | InputEventQueue::keyUp;
+    inputEventQueue.Add({InputEventQueue::keyDown, 27});
+    world.Tick(3);
+    EXPECT_EQ(2, asked);
+    EXPECT_EQ(InputEventQueue::keyUp, hand.inputMask);
+    EXPECT_EQ(0, Variable(PointerAgentHandle, 1));
 }
 
 TEST_F(SimpleAgentTest, TheForemostIsHit) {

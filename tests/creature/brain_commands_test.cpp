@@ -116,8 +116,11 @@ TEST_F(BrainCommandsTest, KeepWhatWasLearntInAFile) {
            {"brn: setd 0 1 0 0.25 chem 9 -1 plmu 0 \"../a b\" outv chem 9", "0.500000"},
            {"chem 9 -1 plmu 3 \"chemistry\" outv chem 9", "0.500000"}});
     EXPECT_EQ(creature.GetBrain().GetTracts()[0]->GetStates().At(1, 0), 0.5f);
-    EXPECT_EQ(std::filesystem::file_size("chemistry"), chemistry);
-    EXPECT_EQ(std::filesystem::file_size("_a b"), 4 + 44 * dendrites + 9 + chemistry);
+    EXPECT_EQ(std::filesystem::file_size("Journal/chemistry"), chemistry);
+    EXPECT_EQ(std::filesystem::file_size("Journal/_a b"), 4 + 44 * dendrites + 9 + chemistry);
+    // Older ones lie in the main folder.
+    std::filesystem::rename("Journal/_a b", "_a b");
+    Check({{"chem 9 -1 plmu 0 \"../a b\" outv chem 9", "0.500000"}});
     // A file that isn't whole or isn't there changes nothing, and the player is told.
     std::filesystem::resize_file("_a b", 4 + 44 * dendrites + 9 + chemistry / 2);
     for (const std::string file : {"_a b", "none"}) {

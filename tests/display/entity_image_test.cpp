@@ -231,7 +231,7 @@ TEST_F(EntityImageTest, SavesItsGalleryInTheFormatOfTheName) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.to);
         EntityImage image(File(c.from), 0, 5, 0, 0, 0);
-        ASSERT_TRUE(image.SaveImagesToFile(File(c.to)));
+        ASSERT_TRUE(image.SaveImagesToFile(folder.Path(c.to)));
         for (const bool wholeFile : {false, true}) {
             const Gallery saved(folder.Path(c.to), 0, 0, wholeFile, false);
             ASSERT_EQ(saved.GetCount(), image.GetGalleryCount());

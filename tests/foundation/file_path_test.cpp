@@ -176,6 +176,40 @@ TEST(FilePath, NamesNothingOutsideItsFolder) {
     }
     game.Write("Journal/sub/a", "");
     EXPECT_TRUE(FilePath("Sub\\A", DirectoryKind::Journal).Exists());
+    Configurator::Machine().Set("Images Directory", ".");
+    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    const FilePath inMainFolder("secret.txt", DirectoryKind::Images);
+    EXPECT_TRUE(inMainFolder.Exists());
+    EXPECT_EQ(inMainFolder.GetPlaceForNewer(), "./Images/secret.txt");
+    EXPECT_FALSE(FilePath("Machine.CFG", DirectoryKind::Images).Exists());
+}
+
+// A friend's world may name any file of the player. Games also move, with their worlds.
+TEST(FilePath, OutsideTheGameIsLookedForInIt) {
+    const TemporaryFolder own;
+    own.Write("private.s16", "");
+    own.Write("ball.s16", "");
+    const GameFolder game;
+    game.Write("Images/ball.s16", "");
+    const struct {
+        std::string name, location;
+    } rows[] = {{own.Path("private.s16"), "./Images/private.s16"},
+                {own.Path("ball.s16"), "./Images/ball.s16"},
+                {"Images/../../x.s16", "./Images/x.s16"},
+                {game.Path("images/BALL.s16"), game.Path("images/BALL.s16")}};
+    std::stringstream stream;
+    {
+        VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
+        for (const auto& row : rows)
+            FilePath(row.name, -1).Write(archive);
+        archive.Finish();
+    }
+    VivarionsArchive archive(stream);
+    for (const auto& row : rows) {
+        FilePath read;
+        read.Read(archive);
+        EXPECT_EQ(row.location, read.GetLocation()) << row.name;
+    }
 }
 
 TEST(FilePath, ComparesAndComesBackFromAnArchive) {
