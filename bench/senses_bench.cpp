@@ -2,6 +2,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <string>
+
 #include "creature/linguistic_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "creature/stimulus.h"
@@ -65,12 +67,12 @@ void Senses(benchmark::State& state) {
 }
 
 // By creatures that know all words, so that each may be meant.
-void Sentence(benchmark::State& state) {
+void Hear(benchmark::State& state, const std::string& sentence) {
     Crowd crowd(static_cast<int>(state.range(0)));
     Stimulus stimulus;
     stimulus.deliveryMode = Stimulus::hearing;
     stimulus.from = crowd.nursery.egg;
-    stimulus.sentence = "please push the small red ball";
+    stimulus.sentence = sentence;
     crowd.nursery.egg->MoveTo({1000, 500});
     for (const AgentHandle& creature : crowd.creatures) {
         creature.GetCreatureReference().GetLinguisticFaculty().LearnAllWords();
@@ -80,7 +82,22 @@ void Sentence(benchmark::State& state) {
         DeliverStimulus(stimulus);
 }
 
+const std::string words = "please push the small red ball ";
+
+void Sentence(benchmark::State& state) {
+    Hear(state, words);
+}
+
+// The player may paste one where he speaks.
+void Book(benchmark::State& state) {
+    std::string text;
+    while (text.size() < 100'000)
+        text += words;
+    Hear(state, text);
+}
+
 }  // namespace
 
 BENCHMARK(Senses)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Sentence)->Arg(100)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Book)->Arg(10)->Unit(benchmark::kMillisecond);

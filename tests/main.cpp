@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/app.h"
 #include "creature/body/body_part_files.h"
 #include "display/input_event_queue.h"
 #include "foundation/app_state.h"
@@ -7,6 +8,8 @@
 #include "foundation/catalogue.h"
 #include "foundation/crash_handler.h"
 #include "foundation/random.h"
+#include "platform/dialogs.h"
+#include "support/frozen_stamps.h"
 #include "support/places.h"
 #include "world/world.h"
 
@@ -18,6 +21,7 @@ class FreshStart : public testing::EmptyTestEventListener {
         appState = {};
         engineVariables.clear();
         inputEventQueue = {};
+        SetDialogAnswers(nullptr);
         RandomGenerator::Seed(0);
         BodyPartFiles::ClearCaches();
         // The fast packer doesn't always make the same bytes of the same content, and many tests
@@ -29,6 +33,7 @@ class FreshStart : public testing::EmptyTestEventListener {
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (std::getenv(FrozenStamps::variable)) return App::Run(argc, argv);
     // A test that crashes a copy of this program gets what the engine does after a crash.
     if (CrashHandler::ShowCrashDialog("Test program", argc, argv)) return 0;
     testing::InitGoogleTest(&argc, argv);

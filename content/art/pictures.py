@@ -50,7 +50,7 @@ def feeling():
 
 def tag():
     """The strip with the name of a creature."""
-    return [svg(140, 26, '<rect x="1.5" y="1.5" width="137" height="23" rx="7" fill="#fff6dc" fill-opacity="0.94" stroke="#b5791f" stroke-width="2"/>')]
+    return [svg(220, 26, '<rect x="1.5" y="1.5" width="217" height="23" rx="7" fill="#fff6dc" fill-opacity="0.94" stroke="#b5791f" stroke-width="2"/>')]
 
 
 def apple():
@@ -487,19 +487,17 @@ def spot():
 
 
 def hint():
-    """A strip for a few words about what the hand can do now."""
-    return [svg(480, 34, '<rect x="2" y="2" width="476" height="30" rx="15" fill="#f6ecd0" fill-opacity="0.92" stroke="#b79f6d" stroke-width="2"/>')]
+    """A strip for a few words about what the hand can do now, or for news: the longer they are, the larger."""
+    return [svg(width, height, f'<rect x="2" y="2" width="{width - 4}" height="{height - 4}" rx="15" fill="#f6ecd0" fill-opacity="0.98" '
+                'stroke="#b79f6d" stroke-width="2"/>') for width, height in ((480, 34), (640, 34), (640, 54), (640, 74))]
 
 
 def progress():
-    """What stands before the view while a world is read or written: two boards, and the bar that fills on them."""
-    frames = []
-    for text in ("The vale wakes up", "The vale goes to sleep"):
-        art = (f'<text x="210" y="64" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>{text}</text>'
-               '<rect x="56" y="84" width="308" height="22" rx="11" fill="#5f3d22"/>')
-        frames.append(sign(420, 156, art))
+    """What stands before the view while a world is read: a board, and the bar that fills on it."""
+    art = (f'<text x="210" y="64" font-size="26" font-weight="600" text-anchor="middle" {BOOK_TYPE}>The vale wakes up</text>'
+           '<rect x="56" y="84" width="308" height="22" rx="11" fill="#5f3d22"/>')
     bar = gradient("leaves", [(0, "#b5dd7c"), (1, "#5f9c40")])
-    return frames + [svg(300, 14, f'<defs>{bar}</defs><rect width="300" height="14" rx="7" fill="url(#leaves)"/>')]
+    return [sign(420, 156, art), svg(300, 14, f'<defs>{bar}</defs><rect width="300" height="14" rx="7" fill="url(#leaves)"/>')]
 
 
 def gate():
@@ -529,6 +527,11 @@ def basket():
                       f'fill="{["#d9a66c", "#a06e40"][(i + row) % 2]}"/>')
     front += '<rect x="2" y="90" width="108" height="10" rx="5" fill="#cf9a62" stroke="#5f3d22" stroke-width="2"/>'
     return [svg(112, 150, back), svg(112, 150, front)]
+
+
+def rope():
+    """What the lift hangs on. It is stretched to the length that shows."""
+    return [svg(4, 16, '<rect width="4" height="16" fill="#d9c08a"/>')]
 
 
 def button():
@@ -643,11 +646,12 @@ def label():
 
 
 def speech():
-    """The line on which the player writes what he says, and the bubble of a creature."""
-    line = '<rect x="1.5" y="1.5" width="317" height="29" rx="14" fill="#fffdf4" fill-opacity=".92" stroke="#8a7a55" stroke-width="2"/>'
-    bubble = ('<path d="M18,1.5 H182 Q198.5,1.5 198.5,16 T182,31 H108 L98,43 L96,31 H18 Q1.5,31 1.5,16 T18,1.5 Z" '
-              'fill="#ffffff" fill-opacity=".94" stroke="#6b6f8f" stroke-width="1.8" stroke-linejoin="round"/>')
-    return [svg(320, 32, line), svg(200, 45, bubble)]
+    """The line on which the player writes what he says, and the bubbles of creatures, for one line to three."""
+    line = '<rect x="1.5" y="1.5" width="477" height="29" rx="14" fill="#fffdf4" fill-opacity=".92" stroke="#8a7a55" stroke-width="2"/>'
+    bubbles = [f'<path d="M18,1.5 H182 Q198.5,1.5 198.5,16 V{16 + more} Q198.5,{31 + more} 182,{31 + more} H108 L98,{43 + more} L96,{31 + more} '
+               f'H18 Q1.5,{31 + more} 1.5,{16 + more} V16 Q1.5,1.5 18,1.5 Z" fill="#ffffff" fill-opacity=".94" stroke="#6b6f8f" '
+               'stroke-width="1.8" stroke-linejoin="round"/>' for more in (0, 20, 40)]
+    return [svg(480, 32, line)] + [svg(200, 45 + 20 * more, bubble) for more, bubble in enumerate(bubbles)]
 
 
 def pinwheel():
@@ -696,6 +700,6 @@ def balloon():
 SPRITES = {f.__name__: f for f in
            (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, daylight,
             dewcup, doll, egg, ember, feeling, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
-            paper, parcels, pause, paw, progress, question, slate, snail, sound, speech, spot, starmoss, tag, thistle, turnip, wasp, welcome, whirl)}
+            paper, parcels, pause, paw, progress, question, rope, slate, snail, sound, speech, spot, starmoss, tag, thistle, turnip, wasp, welcome, whirl)}
 # What the game has in its journal, for other games: see PRAY MAKE.
 GIFTS = {"pinwheel": pinwheel}

@@ -128,6 +128,8 @@ public:
     void StopAllScripts() final;
     // Shows the error to the player, who decides what becomes of the agent.
     void ReportRunError(const std::exception& error);
+    // What he asks for when its script is a nuisance: the agent dies after its update.
+    void EndForPlayer();
     // The machine that runs, or would run, the agent's scripts.
     VEXOMachine& GetCurrentMachine();
     // All that hold a script, the running one last.
@@ -349,7 +351,7 @@ public:
     virtual void GalleryReloaded(Gallery& gallery);
     virtual void RebindGallery(const Gallery* gallery);
     virtual void SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t part);
-    virtual bool SaveImages(const FilePath& file) const;
+    virtual bool SaveImages(const std::string& path) const;
     virtual bool IsImage32Bit() const;
     virtual bool SaveImageAsBitmap(std::int32_t pose, const std::string& path,
                                    std::int32_t part) const;

@@ -97,7 +97,9 @@ void Agent::BecomeFree() {
 
 void Agent::BecomeFreeWithoutCarrier() {
     const bool isHeld = movementState == Movement::inVehicle || movementState == Movement::carried;
-    if (isHeld && !carrier.IsValid()) BecomeFree();
+    if (!isHeld || carrier.IsValid()) return;
+    BecomeFree();
+    SetStandStill(false);
 }
 
 // What the pointer lets go stays where it is seen, be it in the world or on the screen.

@@ -135,7 +135,7 @@ void Agent::ApplyPlane(std::int32_t) {
 
 std::int32_t Agent::GetCarriedAgentPlane() const {
     const EntityImage* shown = GetMainImage();
-    return shown ? shown->GetPlane() - 1 : -1;
+    return shown ? ToInt32(std::int64_t{shown->GetPlane()} - 1) : -1;
 }
 
 bool Agent::HitTest(Vector2 point, bool forcePixels) const {
@@ -213,9 +213,9 @@ void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std:
     if (shown == GetMainImage()) TakeImageSize();
 }
 
-bool Agent::SaveImages(const FilePath& file) const {
+bool Agent::SaveImages(const std::string& path) const {
     EntityImage* shown = GetMainImage();
-    return shown && shown->SaveImagesToFile(file);
+    return shown && shown->SaveImagesToFile(path);
 }
 
 bool Agent::IsImage32Bit() const {

@@ -135,7 +135,6 @@ void AgentManager::KillAllAgents() {
 void AgentManager::EndWorld() {
     KillAllAgents();
     caCategories.fill(-1);
-    lastUniqueId = 1;
 }
 
 void AgentManager::CollectGarbage() {
@@ -182,6 +181,14 @@ void AgentManager::KeepFloatingAgentsInPlace() {
         const Point corner = MainCamera::Instance().GetPosition();
         agent.floatOffset = agent.GetPosition() -
                             Vector2{static_cast<float>(corner.x), static_cast<float>(corner.y)};
+    }
+}
+
+void AgentManager::UpdateFloatingLayers() {
+    for (AgentHandle& handle : floatingAgents) {
+        if (!handle.IsValid()) continue;
+        Agent& agent = handle.GetAgentReference();
+        if (agent.ComputeScreenLayer() != agent.screenLayer) agent.RefreshScreenLayer();
     }
 }
 

@@ -131,6 +131,8 @@ public:
     void PlaceFloatingAgents();
     // After a zoom: those that float in the scale of the world keep their place in it.
     void KeepFloatingAgentsInPlace();
+    // In every tick: their layers depend on much that scripts change.
+    void UpdateFloatingLayers();
 
     // ---- After files have changed ---------------------------------------------------------------
 

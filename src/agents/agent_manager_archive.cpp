@@ -130,9 +130,6 @@ void AgentManager::SettleReadAgents(const std::vector<AgentHandle>& order) {
         agent.BecomeFreeWithoutCarrier();
         agent.RefreshScreenLayer();
     }
-    for (AgentWalk walk; Agent* agent = walk.Next();) {
-        if (agent->markedForDeath) KillAgent(agent);
-    }
     // Whoever comes first in the next tick smells what all the others emit.
     for (AgentWalk walk; Agent* agent = walk.Next();) {
         if (agent->emission.navigable) agent->UpdateCAEmission();

@@ -229,11 +229,6 @@ void Agent::ReportRunError(const std::exception& error) {
         FlightRecorder::Log(FlightRecorder::Fatal, "%s",
                             TextOrNothing("runtime_error_log", index).c_str());
     };
-    const auto end = [this] {
-        if (HasType(pointerAgentBit)) return;
-        markedForDeath = true;
-        StopAllScripts();
-    };
     const std::string description = DescribeRunError(error);
     const bool isAsked = GatheredErrors::Add(description);
     if (!isAsked && !appState.autoKill && IsRunningScript() && IsOldError(*machines.back(), error))
@@ -243,7 +238,7 @@ void Agent::ReportRunError(const std::exception& error) {
                         TextOrNothing("runtime_error_log", 0).c_str(), report.c_str());
     if (appState.autoKill) {
         log(5);
-        end();
+        EndForPlayer();
         return;
     }
     if (isAsked) return;
@@ -270,7 +265,7 @@ void Agent::ReportRunError(const std::exception& error) {
             break;
         case kill:
             log(2);
-            end();
+            EndForPlayer();
             break;
         case freeze:
             log(3);
@@ -281,6 +276,19 @@ void Agent::ReportRunError(const std::exception& error) {
             StopAllScripts();
             break;
     }
+}
+
+// Nothing kills the hand. It loses its script, and what would start that again at once.
+void Agent::EndForPlayer() {
+    if (!HasType(pointerAgentBit)) {
+        markedForDeath = true;
+    } else if (IsRunningScript()) {
+        const auto event = std::int32_t(machines.front()->GetScript()->classifier.event);
+        if (event == ScriptEvent::timer) timerRate = 0;
+        if (event >= ScriptEvent::rawKeyDown && event <= ScriptEvent::rawTranslatedChar)
+            inputMask &= ~(1 << (event - ScriptEvent::rawKeyDown));
+    }
+    StopAllScripts();
 }
 
 // ---- Messages -----------------------------------------------------------------------------------

@@ -62,23 +62,21 @@ void CompoundPart::ChangeImages(const ImageChange& change) {
 
 void CompoundPart::ApplyTint(const TintManager* tint, bool onlyCurrentFrame) {
     if (!image || !image->GetGallery()) return;
-    if (!onlyCurrentFrame && !imageIsClone) {
+    if (!onlyCurrentFrame && !image->HasOwnImages()) {
         TintAsDrawn(*image, tint);
         return;
     }
     // The images themselves change: new ones, since tints don't add up.
     image->ClearTint();
     image = MakeOwnImages(*image, onlyCurrentFrame);
-    imageIsClone = true;
     if (onlyCurrentFrame) image->SetAnimation({});
     if (tint) TintOwnImages(*image, *tint);
     RestoreOrder();
 }
 
 void CompoundPart::UncloneImage() {
-    if (!image || !imageIsClone) return;
+    if (!image || !image->HasOwnImages()) return;
     image = MakeSharedImages(*image);
-    imageIsClone = false;
     RestoreOrder();
 }
 
@@ -111,8 +109,8 @@ void CompoundPart::Describe(Record& r) {
     r.Own(image);
     r.Object(owner);
     r.Int(pixelPerfect);
-    r.Since(32).Int(imageIsClone);
-    SkipOldTint(r);
+    DescribeImageOwner(r, image.get());
+    DescribeOldTint(r, image.get());
     r.Since(64).Int(mirrored);
     r.Since(64).Int(flipped);
 }

@@ -85,7 +85,6 @@ protected:
     std::unique_ptr<EntityImage> image;
     std::unique_ptr<EntityImage> upperImage;  // null for most kinds
     std::int32_t partFlags = plain;
-    bool imageIsClone = false;
 };
 
 // What a camera in the world sees, over an image such as a frame.

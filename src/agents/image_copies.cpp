@@ -1,8 +1,11 @@
 #include "agents/image_copies.h"
 
+#include <algorithm>
+
 #include "display/cloned_entity_image.h"
 #include "images/gallery.h"
 #include "images/tint_manager.h"
+#include "world/world.h"
 
 namespace {
 
@@ -48,8 +51,8 @@ std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurr
     copy->SetOriginalBase(old.GetOriginalBase());
     TakeOver(*copy, old);
     if (onlyCurrentFrame) copy->SetAnimation({});
-    // Pixels of an earlier copy were tinted for good; those of a shared picture only as drawn.
-    if (old.IsTinted() && !old.GetSprite().privateGallery) {
+    // The images come from the file, as they were before any tint.
+    if (old.IsTinted()) {
         const TintParams& tint = old.GetTint();
         TintManager table;
         table.BuildTintTable(tint.red, tint.green, tint.blue, tint.rotation, tint.swap);
@@ -65,4 +68,15 @@ std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old) {
     TakeOver(*image, old);
     image->SetAnimation({});
     return image;
+}
+
+void ApplyOldTint(EntityImage& image, const OldTint& tint) {
+    const auto [number, red, green, blue, rotation, swap] = tint;
+    if (number != -1) return TintAsDrawn(image, &World::Current()->GetTint(number));
+    if (std::ranges::count(tint, -1) > 1) return;
+    TintManager own;
+    own.BuildTintTable(static_cast<std::int16_t>(red), static_cast<std::int16_t>(green),
+                       static_cast<std::int16_t>(blue), static_cast<std::uint8_t>(rotation),
+                       static_cast<std::uint8_t>(swap));
+    TintAsDrawn(image, &own);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <memory>
 
 #include "display/entity_image.h"
@@ -18,12 +20,24 @@ void TintOwnImages(EntityImage& image, const TintManager& tint);
 std::unique_ptr<EntityImage> MakeOwnImages(const EntityImage& old, bool onlyCurrentFrame);
 std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old);
 
-// Old worlds of one dialect hold a tint of their own, which nobody ever set.
+// Worlds also tell who owns the images, but the picture itself knows better: old ones hold a tinted
+// picture as one with images of its own.
 template <class Record>
-void SkipOldTint(Record& r) {
+void DescribeImageOwner(Record& r, const EntityImage* image) {
+    bool ownImages = image && image->HasOwnImages();
+    r.Since(32).Int(ownImages);
+}
+
+// Old worlds of one dialect keep the tint of a picture beside it: the number of one of the world's
+// tints, or -1 and five values.
+using OldTint = std::array<std::int32_t, 6>;
+void ApplyOldTint(EntityImage& image, const OldTint& tint);
+
+template <class Record>
+void DescribeOldTint(Record& r, EntityImage* image) {
     if (appState.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
-    for (int i = 0; i < 6; ++i) {
-        std::int32_t none = -1;
-        r.Int(none);
-    }
+    OldTint tint{-1, -1, -1, -1, -1, -1};
+    for (std::int32_t& value : tint)
+        r.Int(value);
+    if (Record::Reading() && image) ApplyOldTint(*image, tint);
 }

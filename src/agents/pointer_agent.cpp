@@ -21,9 +21,10 @@ namespace {
 // A variable of the world, which the reference lists among those of the engine: both count.
 bool IsMouseDecoupled() {
     constexpr const char* name = "engine_decouple_mouse";
-    if (World::Current()->GetGameVar(name).GetInteger() != 0) return true;
+    if (World::Current()->GetGameNumber(name).GetInteger() != 0) return true;
     const auto ofEngine = engineVariables.find(name);
-    return ofEngine != engineVariables.end() && ofEngine->second.GetInteger() != 0;
+    return ofEngine != engineVariables.end() && ofEngine->second.IsNumber() &&
+           ofEngine->second.GetInteger() != 0;
 }
 
 }  // namespace
@@ -135,7 +136,7 @@ Vector2 PointerAgent::GetPickupPoint(std::int32_t pose, bool relative) const {
 }
 
 std::int32_t PointerAgent::GetCarriedAgentPlane() const {
-    return image ? image->GetPlane() - 100 : -1;
+    return image ? ToInt32(std::int64_t{image->GetPlane()} - 100) : -1;
 }
 
 void PointerAgent::DropCarried() {

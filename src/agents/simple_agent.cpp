@@ -71,7 +71,6 @@ SimpleAgent::SimpleAgent(const Classifier& type, std::uint32_t id, const FilePat
     classifier = type;
     uniqueId = static_cast<std::int32_t>(id);
     ownPlane = plane;
-    imageIsClone = clone;
     try {
         const Point place = Rounded(position);
         const auto first = static_cast<std::uint32_t>(firstImage);
@@ -125,21 +124,20 @@ void SimpleAgent::ApplyPlane(std::int32_t plane) {
 
 // ---- Images of its own --------------------------------------------------------------------------
 
-void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement, bool isClone) {
+void SimpleAgent::ReplaceImage(std::unique_ptr<EntityImage> replacement) {
     image = std::move(replacement);
-    imageIsClone = isClone;
     SetCameraShy(TestAttributes(Attribute::cameraShy) != 0);
 }
 
 bool SimpleAgent::CloneImage(bool onlyCurrentFrame) {
     if (!image) return false;
-    ReplaceImage(MakeOwnImages(*image, onlyCurrentFrame), true);
+    ReplaceImage(MakeOwnImages(*image, onlyCurrentFrame));
     return true;
 }
 
 void SimpleAgent::UncloneImage(std::int32_t) {
-    if (!image || !imageIsClone) return;
-    ReplaceImage(MakeSharedImages(*image), false);
+    if (!image || !image->HasOwnImages()) return;
+    ReplaceImage(MakeSharedImages(*image));
     TakeImageSize();
 }
 
@@ -147,7 +145,7 @@ void SimpleAgent::UncloneImage(std::int32_t) {
 
 void SimpleAgent::ApplyTint(const TintManager* tint, std::int32_t, bool onlyCurrentFrame) {
     if (!image) return;
-    if (!onlyCurrentFrame && !imageIsClone) {
+    if (!onlyCurrentFrame && !image->HasOwnImages()) {
         TintAsDrawn(*image, tint);
         return;
     }
@@ -180,8 +178,8 @@ void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t p
 template <class Record>
 void SimpleAgent::Describe(Record& r) {
     r.Int(ownPlane);
-    SkipOldTint(r);
-    r.Since(32).Int(imageIsClone);
+    DescribeOldTint(r, image.get());
+    DescribeImageOwner(r, image.get());
 }
 
 bool SimpleAgent::Write(VivarionsArchive& archive) {

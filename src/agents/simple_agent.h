@@ -30,9 +30,8 @@ public:
     PERSISTENT_MEMBERS(SimpleAgent)
 
 private:
-    void ReplaceImage(std::unique_ptr<EntityImage> replacement, bool isClone);
+    void ReplaceImage(std::unique_ptr<EntityImage> replacement);
 
 protected:
     std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more
-    bool imageIsClone = false;
 };

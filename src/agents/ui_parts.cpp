@@ -92,7 +92,7 @@ UIPartWithClonedImage::UIPartWithClonedImage(const PartPicture& picture) : Compo
 }
 
 Bitmap* UIPartWithClonedImage::GetCanvas() const {
-    if (!upperImage || !upperImage->GetSprite().privateGallery) return nullptr;
+    if (!upperImage || !upperImage->HasOwnImages()) return nullptr;
     return upperImage->GetSprite().GetBitmap();
 }
 

@@ -48,9 +48,13 @@ void UIText::UpdatePosition(Vector2 agentPosition) {
     PlaceCaret();
 }
 
+std::int32_t UIText::GetCaretPlane() const {
+    return ToInt32(std::int64_t{upperImage->GetPlane()} + 1);
+}
+
 void UIText::SetPlane(std::int32_t principalPlane) {
     UITextPart::SetPlane(principalPlane);
-    if (caretImage && upperImage) caretImage->SetPlane(upperImage->GetPlane() + 1);
+    if (caretImage && upperImage) caretImage->SetPlane(GetCaretPlane());
 }
 
 void UIText::ChangeImages(const ImageChange& change) {
@@ -132,7 +136,7 @@ void UIText::ShowCaret() {
     caretImage = nullptr;
     const Point place = image->GetPosition();
     caretImage = std::make_unique<EntityImage>(FilePath("cursor.s16", DirectoryKind::Images), 0,
-                                               upperImage->GetPlane() + 1, place.x, place.y, 0);
+                                               GetCaretPlane(), place.x, place.y, 0);
     caretImage->SetAnimation(caretAnimation);
     caretImage->SetDrawKind(upperImage->GetDrawKind());
     caretImage->SetCameraShy(image->GetSprite().cameraShy);
@@ -273,7 +277,7 @@ void UIText::Copy() const {
 
 // As if it were typed, so that scripts that listen to the keyboard notice.
 void UIText::Paste() const {
-    for (const char c : FromUtf8(GetClipboardText())) {
+    for (const char c : DecodeText(GetClipboardText())) {
         const std::int32_t code = static_cast<unsigned char>(c);
         constexpr int spacesForTab = 4;
         if (code == '\t') {

@@ -40,6 +40,7 @@ private:
     std::size_t FindCaretLine();
     void ShowCaret();
     void PlaceCaret();
+    std::int32_t GetCaretPlane() const;
     void Redraw();
     void TakeFocusAfterLoad();
     void Copy() const;

@@ -5,6 +5,7 @@
 #include "agents/script_event.h"
 #include "display/line.h"
 #include "display/main_camera.h"
+#include "foundation/numbers.h"
 #include "foundation/random.h"
 
 Vehicle& AgentHandle::GetVehicleReference() const {
@@ -177,7 +178,7 @@ void Vehicle::SetCameraShy(bool on) {
 }
 
 std::int32_t Vehicle::GetCarriedAgentPlane() const {
-    return GetPlane(0) + cabinPlane;
+    return ToInt32(std::int64_t{GetPlane(0)} + cabinPlane);
 }
 
 void Vehicle::ApplyPlane(std::int32_t plane) {
@@ -189,8 +190,8 @@ void Vehicle::ApplyPlane(std::int32_t plane) {
 void Vehicle::ApplyPassengerPlanes(std::size_t first) {
     for (std::size_t i = first; i < passengers.size(); ++i) {
         if (!passengers[i].IsLive()) continue;
-        const auto shift = static_cast<std::int32_t>(cabinCapacity != 0 ? i : 0);
-        passengers[i].GetAgentReference().ApplyPlane(GetCarriedAgentPlane() + shift);
+        const auto shift = static_cast<std::int64_t>(cabinCapacity != 0 ? i : 0);
+        passengers[i].GetAgentReference().ApplyPlane(ToInt32(GetCarriedAgentPlane() + shift));
     }
 }
 

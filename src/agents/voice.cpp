@@ -88,9 +88,11 @@ const std::string& Voice::GetName() const {
 
 bool Voice::LoadVoice(const std::string& name) {
     const Catalogue& catalogue = Catalogue::Instance();
-    if (!catalogue.FindTag(name)) return false;
+    // Gifts bring voices. One that isn't complete counts as none, so that creatures are born all
+    // the same.
+    if (catalogue.FindTag(name).value_or(0) < 1 + 2 * syllableCount) return false;
     const std::string maskTag = catalogue.Get(name, 0);
-    if (!catalogue.FindTag(maskTag)) return false;
+    if (catalogue.FindTag(maskTag).value_or(0) < 3 * letterCount) return false;
 
     auto loaded = std::make_shared<Tables>(GetTables());
     loaded->name = name;

@@ -183,6 +183,11 @@ void WriteMachineDefaults(const std::string& fileName) {
     }
 }
 
+bool ReadPlayersSettings() {
+    const std::string root = DirectoryManager::GetUserDataRoot();
+    return root.empty() || Configurator::User().Read(root + userFile);
+}
+
 bool InitInstance() {
     const std::string wanted = appState.gameName;
     const bool isKnown = !wanted.empty() && FindGame(wanted);

@@ -7,6 +7,10 @@
 // anything asks for a folder or a setting. False when one of the two files can't be understood.
 bool InitInstance();
 
+// Once folders are known: where the player's data is kept apart from the game, he has settings of
+// his own there, which go before those of the game. False when they can't be understood.
+bool ReadPlayersSettings();
+
 // Writes a first machine.cfg for a game that is recognised by its bootstrap folder.
 void WriteMachineDefaults(const std::string& fileName);
 

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <cctype>
 #include <cmath>
 #include <string_view>
 
@@ -112,7 +113,9 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     }
     if (key == Key::space && !appState.running) appState.singleStep = true;
     if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
-    if (!event.repeat && key == Key::home && hasShift) {
+    const bool isPunctuation =
+        event.key > SDLK_SPACE && event.key < SDLK_DELETE && !std::isalnum(int(event.key));
+    if (!event.repeat && key == Key::home && !isPunctuation && hasShift) {
         App::NextDisplayResolution();
         appState.refreshView = true;
     } else if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen()) {
@@ -121,7 +124,7 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     }
 
     Queue::Event record{Queue::keyDown, key};
-    record.isPunctuation = event.key > SDLK_SPACE && event.key < SDLK_0;
+    record.isPunctuation = isPunctuation;
     record.withCtrl = hasCtrl;
     record.withShift = hasShift;
     record.isPressed = true;
@@ -203,6 +206,10 @@ void HandleSDLEvent(const SDL_Event& event) {
             break;
         case SDL_EVENT_WINDOW_MOVED:
             appState.windowMoved = true;
+            break;
+        case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
+        case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
+            engine.OnFullscreenReported();
             break;
         case SDL_EVENT_WINDOW_RESIZED:
             appState.newWidth = event.window.data1;

@@ -47,10 +47,18 @@ bool App::InitLocalisation() {
     std::vector<std::string> folders;
     for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
-    try {
-        Catalogue::Instance().Load(folders, language);
-    } catch (const Catalogue::Err& error) {
-        ErrorMessageHandler::ShowException(error, context);
+    const auto load = [&](const std::string& ofPlayer) {
+        try {
+            Catalogue::Instance().Load(folders, language, ofPlayer);
+            return true;
+        } catch (const Catalogue::Err& error) {
+            ErrorMessageHandler::ShowException(error, context);
+            return false;
+        }
+    };
+    // What the player has installed may not fit into a newer version of the game.
+    if (!load(DirectoryManager::GetHome(DirectoryKind::Catalogue)) &&
+        (DirectoryManager::GetUserDataRoot().empty() || !load({}))) {
         return false;
     }
     if (!CreatureTables::Load()) return false;

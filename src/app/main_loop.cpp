@@ -15,8 +15,10 @@
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
+#include "platform/dialogs.h"
 #include "platform/virtual_keys.h"
 #include "script/debug_state.h"
+#include "world/world.h"
 
 namespace {
 
@@ -42,7 +44,7 @@ bool IsOccluded() {
 }
 
 // While a debugger holds the game before an instruction, the window still answers, and so do
-// requests. The Pause key ends the stepping.
+// requests. The Pause key ends the stepping, and so does closing the window.
 void HandleEventsOfHeldGame() {
     SDL_Event event;
     const int patience = RequestInterface::Instance().IsRequestPending() ? 0 : 50;
@@ -50,7 +52,9 @@ void HandleEventsOfHeldGame() {
          found = SDL_PollEvent(&event)) {
         if (event.type == wakeEvent) continue;
         HandleSDLEvent(event);
-        if (event.type == SDL_EVENT_KEY_DOWN && ToVirtualKey(event.key.key) == Key::pause) {
+        const bool isPause =
+            event.type == SDL_EVENT_KEY_DOWN && ToVirtualKey(event.key.key) == Key::pause;
+        if (isPause || event.type == SDL_EVENT_QUIT) {
             debugState.holding = false;
             debugState.tackedAgent = nullptr;
         }
@@ -194,6 +198,29 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
     if (event.type == wakeEvent) return;
     hadEvent = true;
     HandleSDLEvent(event);
+    if (event.type == SDL_EVENT_QUIT && endTime == 0) HandleClosing();
+}
+
+// The scripts of the game decide what closing the window means, but a joke or a slip may have taken
+// away the one that listens. Who closes it again, after they had time to act, is asked.
+void MainLoop::HandleClosing() {
+    constexpr std::uint64_t patience = 1000 * millisecond, memory = 30 * patience;
+    const std::uint64_t now = SDL_GetTicksNS();
+    if (closeTime == 0 || now - closeTime > memory) closeTime = now;
+    if (now - closeTime < patience || appState.quitRequested) return;
+    enum { save, leave, goOn };
+    const int answer = ShowDialog({.title = appState.gameName,
+                                   .text = "The game doesn't end by itself. End it?",
+                                   .buttons = {"Save and end", "End without saving", "Play on"},
+                                   .defaultButton = goOn,
+                                   .answerUnseen = goOn});
+    closeTime = 0;
+    if (answer == save && App::IsWorldToStay()) {
+        // Who can't keep his world doesn't want to leave it.
+        World& world = *World::Current();
+        if (!world.BeginSave() || !world.FinishSave()) return;
+    }
+    if (answer != goOn) appState.quit = true;
 }
 
 void MainLoop::UpdateDisplay() {

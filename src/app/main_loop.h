@@ -29,6 +29,7 @@ private:
     void Round();
     void HandleEvents();
     void HandleEvent(const SDL_Event& event);
+    void HandleClosing();
     void UpdateDisplay();
     bool RunTicks(double elapsed);
     void RunTick();
@@ -39,8 +40,9 @@ private:
     void CountSkippedFrames();
 
     std::uint64_t roundStart;
-    std::uint64_t endTime = 0;  // when patience ends with a game that was asked to end
-    std::uint32_t endTick = 0;  // and the tick that it has to reach for that
+    std::uint64_t endTime = 0;    // when patience ends with a game that was asked to end
+    std::uint32_t endTick = 0;    // and the tick that it has to reach for that
+    std::uint64_t closeTime = 0;  // when the player closed the window, in vain as it seems
     TickPacer tickPacer;
     double musicTime = 0;  // milliseconds since its last step
     FramePacer framePacer;

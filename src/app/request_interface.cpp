@@ -1,5 +1,6 @@
 #include "app/request_interface.h"
 
+#include "display/input_event_queue.h"
 #include "foundation/catalogue.h"
 #include "foundation/crash_handler.h"
 #include "foundation/error_message.h"
@@ -58,6 +59,7 @@ bool RequestInterface::HandleIncoming() {
             block.Answer(*request, 1, Catalogue::Instance().Get("script_error", 6));
         } else {
             busy = true;
+            inputEventQueue.NotePlayerActs();
             const RequestAnswer answer = RunRequest(request->text);
             busy = false;
             block.Answer(*request, answer.code, answer.text);

@@ -8,6 +8,7 @@
 
 #include "app/app.h"
 #include "app/config_start.h"
+#include "app/main_folder.h"
 #include "app/main_loop.h"
 #include "app/program_name.h"
 #include "app/request_interface.h"
@@ -22,7 +23,9 @@
 #include "platform/memory_info.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/system_text.h"
 #include "platform/window_errors.h"
+#include "pray/install/newer_versions.h"
 #include "world/world.h"
 
 namespace {
@@ -126,7 +129,7 @@ void EndWithoutScreen() {
 
 // From the settings to the end of the main loop. Returns the exit code.
 int Play() {
-    if (!InitInstance()) {
+    const auto refuseSettings = [] {
         std::string text =
             "NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg";
         for (const Configurator* file : {&Configurator::Machine(), &Configurator::User()}) {
@@ -134,8 +137,12 @@ int Play() {
         }
         ErrorMessageHandler::NonLocalisable(text, "InitInstance");
         return 0;
-    }
+    };
+    if (!InitInstance()) return refuseSettings();
     if (!DirectoryManager::ReadFromConfigurationFiles()) return 0;
+    EmptyMainFolder();
+    if (!ReadPlayersSettings()) return refuseSettings();
+    NewerVersions::DropOutdated();
     if (!App::InitLocalisation()) return 0;
 
     if (!SDL_Init(SDL_INIT_VIDEO)) {
@@ -168,7 +175,7 @@ int App::Run(int argumentCount, char** arguments) {
     if (CrashHandler::ShowCrashDialog(product, argumentCount, arguments)) return 0;
     std::string commandLine;
     for (int i = 1; i < argumentCount; ++i)
-        commandLine += (i > 1 ? " " : "") + std::string(arguments[i]);
+        commandLine += (i > 1 ? " " : "") + FromUtf8IfWhole(arguments[i]);
     if (HasUnknownSwitch(commandLine)) {
         std::cerr << "vivarions [--autokill] [NAME]   starts the game in the folder where you are\n"
                      "\n"

@@ -18,7 +18,7 @@ void App::ShutDown() {
     camera.disabled = true;
     Configurator& user = Configurator::User();
     if (!appState.screenSaverMode && !appState.screenSaverPreview)
-        user.Set("FullScreen", camera.fullScreen ? "1" : "0");
+        user.Set("FullScreen", DisplayEngine::Instance().IsFullscreen() ? "1" : "0");
     DisplayEngine::Instance().Shutdown();
     user.Write();
 

@@ -9,6 +9,7 @@
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
+#include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/player_settings.h"
 #include "foundation/random.h"
@@ -18,6 +19,7 @@
 #include "net/network_module.h"
 #include "platform/dialogs.h"
 #include "platform/durable_file.h"
+#include "platform/file_lock.h"
 #include "platform/named_objects.h"
 #include "platform/paths.h"
 #include "platform/process.h"
@@ -26,6 +28,7 @@
 #include "pray/pray_manager.h"
 #include "script/description.h"
 #include "world/modules.h"
+#include "world/warp_in.h"
 #include "world/world.h"
 
 namespace {
@@ -34,10 +37,15 @@ void LogStep(const char* step) {
     FlightRecorder::Log(FlightRecorder::Startup, "%s", step);
 }
 
-// Two copies of a game would write the same worlds. The lock goes with the process.
+// Two copies of a game would write the same worlds, be it from two machines that share their
+// folder. The locks go with the process. What this machine has no room for, or another user has,
+// stops nobody.
 bool BecomeOnlyCopy() {
-    static SharedMemory lock;
-    while (!lock.Create(appState.gameName + "_unique", 0)) {
+    static SharedMemory name;
+    static FileLock worlds;
+    const std::string folder = FilePath("", DirectoryKind::Worlds).GetLocation();
+    while ((!name.Create(appState.gameName + "_unique", 0) && name.IsTaken()) ||
+           !worlds.Take(WithSeparator(folder) + ".lock")) {
         if (appState.screenSaverMode) EndProcess(255);
         Dialog dialog;
         dialog.title = appState.gameName;
@@ -127,8 +135,7 @@ void WriteSyntaxFiles() {
     if (!modules.empty()) appState.languageVersion += " (" + modules + ")";
 
     LogStep("Making syntax file for VEXO tool");
-    const std::string folder = DirectoryManager::GetDirectory(
-        DirectoryKind::Main, DirectoryManager::GetMainAuxiliary(), true);
+    const std::string& folder = DirectoryManager::GetHome(DirectoryKind::Main);
     const auto write = [&](const char* name, auto save) {
         std::ostringstream content;
         (language.*save)(content);
@@ -149,10 +156,11 @@ bool App::Init() {
     ModuleRegistry::Instance().Register(NetworkImplementation::Instance());
     // Only now is it sure that no other copy shows what this replaces.
     PendingAssetUpdates::ApplyAtStartup();
+    FetchWaitingTravellers();
     InstallBatch::reloadTexts = [] { InitLocalisation(); };
     // Pictures of creatures that a run which was killed has left
-    SharedGallery::creatureGalleryDirectory = DirectoryManager::GetDirectory(
-        DirectoryKind::CreatureDatabase, DirectoryManager::GetMainAuxiliary(), false);
+    SharedGallery::creatureGalleryDirectory =
+        DirectoryManager::GetHome(DirectoryKind::CreatureDatabase);
     CreatureGallery::DeleteCacheFiles();
     ErrorReport::SetModulesText(ModuleRegistry::Instance().Describe());
     WriteSyntaxFiles();

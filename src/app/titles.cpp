@@ -57,10 +57,7 @@ void App::UpdateWindowTitle() {
 }
 
 void App::ToggleFullScreen() {
-    DisplayEngine& engine = DisplayEngine::Instance();
-    const bool done = engine.ToggleFullscreen();
-    MainCamera::Instance().fullScreen = engine.IsFullscreen();
-    if (done) {
+    if (DisplayEngine::Instance().ToggleFullscreen()) {
         TellWindowResized();
     } else {
         appState.displaySettingsError = true;

@@ -68,8 +68,8 @@ void HandleKeys() {
         TranslatedCharTarget* const focus = TranslatedCharTarget::focus;
         if (event.kind == Queue::character && focus && !IsScrollKey(*focus, event.x)) {
             focus->HandleChar(event.x);
-        } else if (event.kind == Queue::keyDown) {
-            if (focus && !event.isPunctuation) focus->HandleKeyDown(event);
+        } else if (event.kind == Queue::keyDown && !event.isPunctuation) {
+            if (focus) focus->HandleKeyDown(event);
             HandleDebugKey(event.x, event.withShift);
         }
     }
@@ -119,6 +119,7 @@ void UpdateCameras() {
         SDL_CaptureMouse(false);
     }
     if (camera.mapImage) camera.mapImage->Update();
+    AgentManager::Instance().UpdateFloatingLayers();
     camera.Tick();
     const std::vector<RemoteCamera*> remoteCameras = camera.remoteCameras;
     for (RemoteCamera* remote : remoteCameras)

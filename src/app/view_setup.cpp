@@ -101,10 +101,6 @@ private:
 bool App::InitialiseMainView() {
     const bool isFullScreen = ReadIntegerSetting("FullScreen") != 0 || appState.screenSaverMode ||
                               appState.screenSaverPreview;
-    // A game that has no such picture and names no other begins with an empty view.
-    std::string background = "GreatOutdoors";
-    if (!Camera::FindBackgroundFile(background).Exists()) background.clear();
-    Configurator::User().Get("Default Background", background);
 
     WriteSettingsReport();
     if (!EngineStarter(isFullScreen).Start()) return false;
@@ -112,8 +108,7 @@ bool App::InitialiseMainView() {
                    [] { DisplayEngine::Instance().ResumeFullscreen(); });
 
     MainCamera& camera = MainCamera::Instance();
-    camera.fullScreen = isFullScreen;
-    camera.Create(-1, -1, background);
+    camera.Create(-1, -1, Camera::GetDefaultBackground());
     camera.UpdateInterfaceSize();
     camera.disabled = false;
     if (!camera.mapImage) camera.mapImage = std::make_unique<MapImage>();

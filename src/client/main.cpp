@@ -35,10 +35,7 @@ struct Failure {
 };
 
 std::string ReadStandardInput() {
-    std::string text{std::istreambuf_iterator<char>(std::cin), {}};
-    // Some editors mark a file as UTF-8 by these bytes.
-    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
-    return text;
+    return DecodeText(std::string(std::istreambuf_iterator<char>(std::cin), {}));
 }
 
 bool IsNumber(const std::string& word) {
@@ -90,7 +87,7 @@ int Ask(const std::string& game, const std::string& request, std::string& answer
     return *result;
 }
 
-// Scripts are in Latin-1. What is redirected into a file stays so.
+// Answers are in Latin-1. What is redirected into a file stays so.
 void Print(std::string text, std::FILE* stream) {
     if (!text.empty() && text.back() != '\n') text += '\n';
     if (IsTerminal(stream) && !IsTerminalInLatin1()) text = ToUtf8(text);
@@ -115,7 +112,7 @@ int main(int count, char** arguments) {
         } else {
             game = OnlyRunningGame();
         }
-        std::ranges::transform(words, words.begin(), FromUtf8IfWhole);
+        std::ranges::transform(words, words.begin(), DecodeText);
         std::string answer;
         const int result = Ask(game, RequestFrom(words), answer);
         Print(answer, result == 0 ? stdout : stderr);

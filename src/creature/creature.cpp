@@ -179,7 +179,7 @@ void Creature::HandlePickUp(const WorldMessage& message) {
     if (message.from.GetKind() == VEXOVar::Kind::Agent &&
         message.from.GetAgent().IsPointerAgent()) {
         const std::int32_t mode =
-            World::Current()->GetGameVar("engine_creature_pickup_status").GetInteger();
+            World::Current()->GetGameNumber("engine_creature_pickup_status").GetInteger();
         if (mode == leads) lifts = false;
         if (mode == liftsWithShift) lifts = IsKeyDown(shift);
         if (mode == liftsSomeWithShift)

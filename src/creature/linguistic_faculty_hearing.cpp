@@ -146,6 +146,7 @@ public:
                 if (word.IsKnown() &&
                     (sentence.MayHold(word.learnedWord) || sentence.MayHold(word.word))) {
                     words.push_back({i, entry, &word});
+                    longest = std::max({longest, word.learnedWord.size(), word.word.size()});
                 }
                 ++entry;
             }
@@ -158,6 +159,8 @@ public:
         });
         return found == words.end() ? nullptr : &*found;
     }
+
+    std::size_t longest = 0;  // of their letters
 
 private:
     std::vector<Word> words;
@@ -172,6 +175,10 @@ LinguisticFaculty::Meaning LinguisticFaculty::Parse(const AgentHandle& speaker,
     const std::string_view text = sentence.GetText();
     const VocabularyWord& lookWord = vocabulary[specials][look];
     const Candidates known(*this, sentence);
+    // Beyond it no word can end: the player may have pasted a whole book.
+    std::size_t longest = known.longest;
+    for (const HeardSentence::Name& name : sentence.GetNames())
+        longest = std::max({longest, name.learnedWord.size(), name.word.size()});
     Meaning meaning;
     const auto findMeaning = [&](std::string_view words) {
         if (const Candidates::Word* match = known.Find(words)) {
@@ -201,7 +208,7 @@ LinguisticFaculty::Meaning LinguisticFaculty::Parse(const AgentHandle& speaker,
         do {
             end = text.find(' ', end + 1);
             found = findMeaning(text.substr(start, end - start));
-        } while (!found && end + 1 < text.size());
+        } while (!found && end - start < longest && end + 1 < text.size());
         place = found ? end + 1 : start + 1;
     } while (place + 1 < text.size());
     return meaning;
@@ -295,7 +302,7 @@ bool LinguisticFaculty::WantsToAnswer(const Stimulus& stimulus) const {
     if (!IsCreature(stimulus.from)) return true;
     return !stimulus.isReply &&
            RandomGenerator::FloatInRange(0, 1) <
-               World::Current()->GetGameVar("engine_chattiness_chance").GetFloat();
+               World::Current()->GetGameNumber("engine_chattiness_chance").GetFloat();
 }
 
 void LinguisticFaculty::FollowCommand(const std::string& pattern, const AgentHandle& speaker,

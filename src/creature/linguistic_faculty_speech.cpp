@@ -170,7 +170,7 @@ void LinguisticFaculty::SayNextSentence() {
 
 void LinguisticFaculty::SayAloud(const std::string& text) {
     const AgentHandle self = agent->GetSelfHandle();
-    if (World::Current()->GetGameVar("engine_dumb_vivarions").GetInteger() != 1) {
+    if (World::Current()->GetGameNumber("engine_dumb_vivarions").GetInteger() != 1) {
         const LifeFaculty& life = creature->GetLifeFaculty();
         const std::int32_t stage = life.GetStage();
         if (!voiceLoaded || voiceLifeStage < stage) {

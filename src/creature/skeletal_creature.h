@@ -248,6 +248,7 @@ private:
     bool MoveToFreePlace(Vector2 way, std::int32_t metaRoom);
     Feet GetFeet(Vector2 way = {}) const;
     std::int32_t FindRoomAt(Vector2 point) const;
+    void LetGoOfHand();
     void FollowPointer();
 
     float GetWayToIt();
@@ -293,7 +294,8 @@ private:
     float previousTop = unplaced;
     Box boundingBox;
     std::array<Vector2, extremityCount> extremities;
-    bool isStuck = false;  // between walls, with no better place near
+    bool isStuck = false;     // between walls, with no better place near
+    bool hasEscaped = false;  // from between them, as the log knows
 
     // Pose
     PoseString currentPose;

@@ -141,8 +141,11 @@ bool SkeletalCreature::Read(VivarionsArchive& archive) {
     GetLifeFaculty().pendingAgeings = ageings;
     RepairStoredNumbers();
     RepairStoredBody();
-    // A copy gets a genome of its own first.
-    if (archive.IsIntoRunningWorld()) return true;
+    // A copy gets a genome of its own first, and nobody leads it.
+    if (archive.IsIntoRunningWorld()) {
+        if (holdingHands) LetGoOfHand();
+        return true;
+    }
     RebuildBody();
     if (movementState != Movement::inVehicle) EmergencyEscape();
     return true;
@@ -188,5 +191,7 @@ void SkeletalCreature::RepairStoredBody() {
     }
     head->hairSet = std::clamp(head->hairSet, 0, 2);
     bodyPlane = AgentManager::Instance().ChooseCreaturePlane(this);
-    body->SetPlane(bodyPlane);
+    // Whoever carries it has given its picture another one.
+    const bool isHeld = movementState == Movement::inVehicle || movementState == Movement::carried;
+    if (!isHeld) body->SetPlane(bodyPlane);
 }

@@ -183,8 +183,7 @@ void SkeletalCreature::BeginBuild(Genome& genome, std::int32_t stage) {
     begun->appearance = appearance;
     begun->appearance.Express(genome);
     begun->gallery = std::make_unique<CreatureGallery>(
-        DirectoryManager::GetDirectory(DirectoryKind::CreatureDatabase,
-                                       DirectoryManager::GetMainAuxiliary(), false),
+        DirectoryManager::GetHome(DirectoryKind::CreatureDatabase),
         ReadSetting("engine_creature_template_size_in_mb"), GetMoniker() + std::to_string(stage));
     build = std::move(begun);
 }

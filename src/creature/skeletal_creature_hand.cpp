@@ -40,15 +40,19 @@ void SkeletalCreature::HandleStopHoldHands(const WorldMessage& message) {
 void SkeletalCreature::StopHoldingHands(const AgentHandle& from, const VEXOVar& p1,
                                         const VEXOVar& p2) {
     if (!holdingHands) return;
+    LetGoOfHand();
+    if (PointerAgentHandle.IsPointerAgent()) {
+        PointerAgentHandle.GetPointerAgentReference().ComeFree();
+    }
+    ExecuteScriptForEventFromAgent(ScriptEvent::stopHoldingHands, from, p1, p2);
+}
+
+void SkeletalCreature::LetGoOfHand() {
     holdingHands = updateEveryTick = standStill = false;
     LifeFaculty& life = GetLifeFaculty();
     if (life.GetState() == LifeFaculty::zombie) life.SetState(LifeFaculty::alert);
     // Scripts may have given the click another meaning meanwhile.
     if (clickAction == WorldMessage::stopHoldingHands) clickAction = clickActionBefore;
-    if (PointerAgentHandle.IsPointerAgent()) {
-        PointerAgentHandle.GetPointerAgentReference().ComeFree();
-    }
-    ExecuteScriptForEventFromAgent(ScriptEvent::stopHoldingHands, from, p1, p2);
 }
 
 Vector2 SkeletalCreature::GetHandPosition() const {

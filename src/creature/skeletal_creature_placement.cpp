@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
@@ -228,13 +229,17 @@ void SkeletalCreature::EmergencyEscape() {
         return;
     }
     if (isStuck) return;
-    FlightRecorder::Log(FlightRecorder::Fatal,
-                        "Emergency escape for creature from down foot %f, %f.  The map is too "
-                        "tight for the skeletal vivarions to properly fit in.",
-                        static_cast<double>(downFootPosition.x),
-                        static_cast<double>(downFootPosition.y));
+    // One that walks through walls gets there again and again.
+    const bool isNews = !std::exchange(hasEscaped, true);
+    if (isNews) {
+        FlightRecorder::Log(FlightRecorder::Fatal,
+                            "Emergency escape for creature from down foot %f, %f.  The map is too "
+                            "tight for the skeletal vivarions to properly fit in.",
+                            static_cast<double>(downFootPosition.x),
+                            static_cast<double>(downFootPosition.y));
+    }
     isStuck = !MoveToSafePosition();
-    if (isStuck) {
+    if (isStuck && isNews) {
         FlightRecorder::Log(FlightRecorder::Fatal,
                             "Emergency safe place for Creature was not found");
     }

@@ -8,6 +8,7 @@
 #include "display/display_engine.h"
 #include "display/entity_image.h"
 #include "display/wrap_copies.h"
+#include "foundation/configurator.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
@@ -53,6 +54,13 @@ FilePath Camera::FindBackgroundFile(const std::string& name) {
         if (file.Exists()) return file;
     }
     return FilePath(lower + ".blk", DirectoryKind::Backgrounds);
+}
+
+std::string Camera::GetDefaultBackground() {
+    std::string name = "GreatOutdoors";
+    if (!FindBackgroundFile(name).Exists()) name.clear();
+    Configurator::User().Get("Default Background", name);
+    return name;
 }
 
 void Camera::Create(int width, int height, const std::string& name) {

@@ -59,6 +59,9 @@ public:
 
     // The background of that name, in the first form that is there.
     static FilePath FindBackgroundFile(const std::string& name);
+    // What is shown before a world has built its places. Empty in a game that has no such picture
+    // and names no other.
+    static std::string GetDefaultBackground();
 
     // --- Moving ---
 

@@ -6,6 +6,7 @@
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
 #include "foundation/error_message.h"
+#include "foundation/numbers.h"
 
 REGISTER_PERSISTENT_CLASS(EntityImageWithEmbeddedCamera)
 
@@ -24,7 +25,7 @@ EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera(
         camera = std::make_unique<RemoteCamera>(
             area(viewWidth, viewHeight),
             area(std::min(cameraWidth, viewWidth), std::min(cameraHeight, viewHeight)),
-            std::string(), plane - 1);
+            std::string(), ToInt32(std::int64_t{plane} - 1));
     } catch (const Camera::CameraException& error) {
         constexpr const char* context =
             "EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera";

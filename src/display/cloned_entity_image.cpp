@@ -99,6 +99,7 @@ void ClonedEntityImage::WriteImages(VivarionsArchive& archive) const {
             archive.WriteInt(number);
         }
         if (wide) archive.WriteInt(image.Is32Bit());
+        if (area == 0) continue;
         const std::uint32_t* decoded = image.GetDecodedPixels();
         if (wide && image.Is32Bit()) {
             // An image whose stream is bad is saved as the empty one that it shows.

@@ -95,6 +95,8 @@ public:
     // Around a dialog of the system, which a full-screen window would hide.
     virtual void SuspendFullscreen() = 0;
     virtual void ResumeFullscreen() = 0;
+    // After the window has reached full screen or left it.
+    virtual void OnFullscreenReported() = 0;
     // Window pixels.
     virtual void OnWindowResized(int width, int height) = 0;
     virtual void PersistWindowGeometry() = 0;

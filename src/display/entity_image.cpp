@@ -139,6 +139,8 @@ bool EntityImage::ChangeGallery(const FilePath& path, std::uint32_t newFirstImag
     Gallery* gallery = sprite.gallery;
     if (!gallery || gallery->name != file) gallery = LoadSharedGallery(file);
     if (!gallery) return false;
+    // A file has several names, and this one has led to the gallery that is held already.
+    if (gallery == sprite.gallery && gallery->name != file) SharedGallery::Release(gallery);
     // An image that isn't there is refused before anything changes: the old picture stays.
     if (reset && !gallery->singlePicture) {
         try {
@@ -241,10 +243,9 @@ bool EntityImage::GalleryChanged(const Gallery* gallery) {
     return true;
 }
 
-bool EntityImage::SaveImagesToFile(const FilePath& path) {
+bool EntityImage::SaveImagesToFile(const std::string& path) {
     const Gallery* gallery = sprite.gallery;
     if (!gallery || !gallery->HasImages()) return false;
-    const std::string file = path.GetLocation();
     std::vector<Bitmap*> images;
     for (std::uint32_t i = 0; i < gallery->GetCount(); ++i) {
         images.push_back(gallery->GetBitmap(i));
@@ -254,13 +255,13 @@ bool EntityImage::SaveImagesToFile(const FilePath& path) {
         for (Bitmap* image : images) {
             pictures.push_back({image->GetDecodedPixels(), image->width, image->height});
         }
-        return WriteS32File(file, pictures);
+        return WriteS32File(path, pictures);
     }
     // Readers go by the name's ending, so a ".c16" file has to hold runs.
-    const bool runs = gallery->IsCompressed() || SharedGallery::GetExtension(file) == ".c16";
+    const bool runs = gallery->IsCompressed() || SharedGallery::GetExtension(path) == ".c16";
     const std::uint32_t flags = (gallery->flags & PixelsAre565) | (runs ? ImagesAreRuns : 0u);
     const std::vector<std::uint8_t> content = EncodeSpriteFile(flags, images);
-    return !content.empty() && ReplaceFile(file, AsText(content));
+    return !content.empty() && ReplaceFile(path, AsText(content));
 }
 
 // ---- Pose ---------------------------------------------------------------------------------------

@@ -78,6 +78,8 @@ public:
     // The full path; empty without a gallery.
     std::string GetGalleryName() const;
     const FilePath& GetGalleryFile() const { return galleryFile; }
+    // Whether the images are a copy that nobody else shows.
+    bool HasOwnImages() const { return sprite.privateGallery; }
     std::uint32_t GetGalleryCount() const;
     // From now on the picture may use all images from its first one on.
     void UseWholeGallery();
@@ -90,7 +92,7 @@ public:
     // Tells that a gallery has other images now. True when it is this picture's.
     bool GalleryChanged(const Gallery* gallery);
     // Writes the gallery in its own format. False when that failed, or when there is none.
-    bool SaveImagesToFile(const FilePath& path);
+    bool SaveImagesToFile(const std::string& path);
 
     // ---- Pose -----------------------------------------------------------------------------------
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "foundation/geometry.h"
@@ -41,6 +42,10 @@ public:
     std::int32_t GetPendingKinds() const { return pendingKinds; }
     // Whether the player has pressed a key since the last tick, if only for a moment.
     bool WasPressed(std::int32_t key) const;
+    // Whether the player has just done something that may lead to what happens now: pressed a key
+    // or a button, closed the window, or run a script of his own.
+    bool HasPlayerActed() const;
+    void NotePlayerActs();
     // Ends a tick: forgets the events and remembers where the mouse was.
     void EndTick();
 
@@ -59,6 +64,7 @@ public:
 private:
     std::vector<Event> events;
     std::int32_t pendingKinds = 0;
+    std::optional<std::uint64_t> lastAct;  // in SDL's milliseconds
     Vector2 mousePosition;
     std::array<Vector2, 3> mouseHistory{};
     std::size_t newest = 0;

@@ -102,9 +102,10 @@ void MainCamera::PrepareView(bool show) {
 Point MainCamera::FindScrollDirection() const {
     constexpr int byEdges = 1, byKeys = 2;
     Point direction;
-    SDL_Window* window = DisplayEngine::Instance().GetWindow();
-    const bool atEdges =
-        fullScreen || appState.windowedEdgeScrolling || (window && SDL_GetWindowMouseGrab(window));
+    const DisplayEngine& engine = DisplayEngine::Instance();
+    SDL_Window* window = engine.GetWindow();
+    const bool atEdges = engine.IsFullscreen() || appState.windowedEdgeScrolling ||
+                         (window && SDL_GetWindowMouseGrab(window));
     if (atEdges && (appState.scrollMask & byEdges)) {
         // Beyond the seam of a metaroom that wraps, the view goes on and its places don't.
         Point pointer = pointerImage->GetPosition();

@@ -60,7 +60,6 @@ public:
 
     // Neither renders nor zooms: before the window stands and from shutdown on.
     bool disabled = true;
-    bool fullScreen = false;
     // A progress screen stands in front of the view.
     bool progressShown = false;
     // Edge or keyboard scrolling moved the view since the last tick.

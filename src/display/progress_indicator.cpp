@@ -23,6 +23,12 @@ std::int32_t Number(std::int32_t entry) {
     return ToInt32(Catalogue::Instance().Get(tag, entry));
 }
 
+// Gifts may bring another file of that name.
+bool HasPictures(ProgressIndicator::Kind kind) {
+    return pictures && std::cmp_less(Number(kind), pictures->GetCount()) && Number(kind) >= 0 &&
+           std::cmp_less(Number(kind + 3), pictures->GetCount()) && Number(kind + 3) >= 0;
+}
+
 void ShowBackground(MainCamera& camera, ProgressIndicator::Kind kind) {
     const std::string& name = Catalogue::Instance().Get(tag, 0);
     if (name.empty()) {
@@ -50,7 +56,7 @@ void ProgressIndicator::Unload() {
 
 void ProgressIndicator::Start(Kind kind, const std::string& worldName) {
     DisplayEngine& engine = DisplayEngine::Instance();
-    if (!pictures || worldName == "Startup" || engine.IsProgressShown()) return;
+    if (!HasPictures(kind) || worldName == "Startup" || engine.IsProgressShown()) return;
     MainCamera& camera = MainCamera::Instance();
     camera.progressShown = true;
     ShowBackground(camera, kind);

@@ -4,7 +4,8 @@
 #include <string>
 
 // The screen that stands in front of the view while a world is read, written or filled. The
-// catalogue's "progress_indicators" say what it looks like; without them there is none.
+// catalogue's "progress_indicators" say what it looks like; without them, or without their
+// pictures, there is none.
 class ProgressIndicator {
 public:
     // Where a kind's entries begin in the catalogue.

@@ -27,6 +27,10 @@ float SnapToOne(float scale) {
     return std::abs(scale - 1) < 0.01f ? 1 : scale;
 }
 
+bool IsWindowFullscreen(SDL_Window* window) {
+    return (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
+}
+
 // Once for every change of the display or its modes.
 void LogFullscreenModes(SDL_DisplayID display, const std::vector<SDL_DisplayMode>& modes) {
     static std::string lastLine;
@@ -63,7 +67,8 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
             selectedMode = static_cast<int>(i);
         }
     }
-    contentScale = PositiveOrOne(SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay()));
+    const float primaryScale = PositiveOrOne(SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay()));
+    contentScale = primaryScale;
     if (settings.displayScale != 1 || contentScale != 1) {
         PrintInfo("Window scale: user ", settings.displayScale, " x DPI ", contentScale);
     }
@@ -74,25 +79,24 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
     windowSize = {800, 600};
     rememberGeometry = ClearSavedWindowGeometry();
 
-    if (wantFullScreen) {
-        started = EnterFullscreen(selectedMode);
-        return started;
-    }
     WindowGeometry geometry;
     WindowPlacement placement;
     const bool placed = rememberGeometry && LoadWindowGeometry(geometry) &&
                         ChooseWindowDisplay(geometry, placement);
-    Vector2 size = windowSize;
     if (placed) {
         const float scale = SDL_GetDisplayContentScale(placement.display);
         if (scale > 0) contentScale = scale;
         const Vector2 saved = ToLogical(geometry.width, geometry.height);
         constexpr float smallestSide = 64;
-        if (saved.x >= smallestSide) size.x = saved.x;
-        if (saved.y >= smallestSide) size.y = saved.y;
+        if (saved.x >= smallestSide) windowSize.x = saved.x;
+        if (saved.y >= smallestSide) windowSize.y = saved.y;
     }
-    if (!OpenWindow(size, false)) return false;
-    windowSize = size;
+    if (wantFullScreen) {
+        contentScale = primaryScale;  // it opens there; the size is for later
+        started = EnterFullscreen(selectedMode);
+        return started;
+    }
+    if (!OpenWindow(windowSize, false)) return false;
     if (placed) {
         ApplyWindowGeometry(window, placement);
         int width = 0, height = 0;
@@ -116,7 +120,7 @@ void WindowDisplayEngine::Shutdown() {
     currentView = nullptr;
     transitionSize = {};
     if (window) SDL_DestroyWindow(std::exchange(window, nullptr));
-    fullScreen = false;
+    fullScreen = isSwitching = false;
 }
 
 // --- Window ---
@@ -158,7 +162,7 @@ bool WindowDisplayEngine::OpenWindow(Vector2 logical, bool wantFullScreen) {
         SDL_SetWindowFullscreenMode(window, nullptr);
         SDL_SyncWindow(window);
     }
-    fullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    ExpectFullscreen(wantFullScreen);
     return true;
 }
 
@@ -179,8 +183,26 @@ bool WindowDisplayEngine::SwitchMode(bool wantFullScreen) {
         return false;
     }
     SDL_SyncWindow(window);
-    fullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    ExpectFullscreen(wantFullScreen);
     return true;
+}
+
+void WindowDisplayEngine::ExpectFullscreen(bool wanted) {
+    fullScreen = wanted;
+    isSwitching = IsWindowFullscreen(window) != wanted;
+}
+
+void WindowDisplayEngine::OnFullscreenReported() {
+    if (!window) return;
+    const bool reported = IsWindowFullscreen(window);
+    // Before the window is there, a report can only be about an earlier wish.
+    if (isSwitching && reported != fullScreen) return;
+    isSwitching = false;
+    if (reported == fullScreen) return;
+    // The player has asked the window manager.
+    fullScreen = reported;
+    Layout();
+    appState.refreshView = true;
 }
 
 bool WindowDisplayEngine::EnterFullscreen(int mode) {
@@ -213,15 +235,14 @@ void WindowDisplayEngine::ResumeFullscreen() {
 }
 
 void WindowDisplayEngine::OnWindowResized(int width, int height) {
-    if (fullScreen) return;
-    windowSize = ToLogical(width, height);
+    if (!fullScreen && !isSwitching) windowSize = ToLogical(width, height);
     Layout();
     ClearWindow();
     PersistWindowGeometry();
 }
 
 void WindowDisplayEngine::PersistWindowGeometry() {
-    if (rememberGeometry && window && !fullScreen) SaveWindowGeometry(window);
+    if (rememberGeometry && window && !fullScreen && !isSwitching) SaveWindowGeometry(window);
 }
 
 void WindowDisplayEngine::RefreshFullscreenModes() {

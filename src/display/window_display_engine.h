@@ -46,6 +46,7 @@ public:
     void NextFullscreenMode() override;
     void SuspendFullscreen() override;
     void ResumeFullscreen() override;
+    void OnFullscreenReported() override;
     void OnWindowResized(int width, int height) override;
     void PersistWindowGeometry() override;
 
@@ -195,6 +196,7 @@ private:
     int GetProgressColumns() const;
     bool OpenWindow(Vector2 logical, bool wantFullScreen);
     bool SwitchMode(bool wantFullScreen);
+    void ExpectFullscreen(bool wanted);
     bool EnterFullscreen(int mode);
     void RefreshFullscreenModes();
     Point ToWindow(Vector2 logical) const;
@@ -211,7 +213,10 @@ private:
     // In logical pixels, and fractions of them: after full screen it is to be exactly as before.
     Vector2 windowSize;
     Point lockedSize;
+    // As it was asked for. The window manager may take its time, or not know how; until it reports
+    // back, the sizes that the window has on the way aren't the player's.
     bool fullScreen = false;
+    bool isSwitching = false;
     bool fullScreenSuspended = false;
     std::vector<SDL_DisplayMode> modes;  // one for each size
     int selectedMode = -1;               // the desktop's

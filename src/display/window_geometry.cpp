@@ -9,6 +9,7 @@
 #include "foundation/configurator.h"
 #include "foundation/numbers.h"
 #include "foundation/player_settings.h"
+#include "platform/system_text.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ bool GetUsableBounds(SDL_DisplayID display, Rect& bounds) {
 
 std::string GetName(SDL_DisplayID display) {
     const char* name = SDL_GetDisplayName(display);
-    return name ? name : "";
+    return name ? FromUtf8IfWhole(name) : "";  // as it comes back from the settings
 }
 
 std::vector<Display> GetDisplays() {

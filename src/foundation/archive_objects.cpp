@@ -12,6 +12,25 @@ enum : std::int32_t { noObject = -2, objectElsewhere = -3, exportRootItself = -4
 constexpr std::string_view startMarker = "OBST";
 constexpr std::string_view endMarker = "OBEN";
 
+// A lone agent has few parts that have parts in turn. Those of a stranger may go on until the stack
+// ends.
+class NestedRead {
+public:
+    explicit NestedRead(bool isLoneAgent) : step(isLoneAgent) {
+        constexpr int deepest = 100;
+        if (depth + step > deepest)
+            throw VivarionsArchive::Exception("CRA0017: objects nest too deep");
+        depth += step;
+    }
+    ~NestedRead() { depth -= step; }
+    NestedRead(const NestedRead&) = delete;
+    NestedRead& operator=(const NestedRead&) = delete;
+
+private:
+    static inline thread_local int depth = 0;
+    const int step;
+};
+
 }  // namespace
 
 bool (*VivarionsArchive::isLiveObject)(const PersistentObject*) = nullptr;
@@ -109,6 +128,7 @@ PersistentObject* VivarionsArchive::ReadObject() {
 }
 
 PersistentObject* VivarionsArchive::ReadNewObject() {
+    const NestedRead nested(exportMode != ExportMode::Off);
     const auto classIndex = static_cast<std::uint32_t>(ReadInt());
     if (classIndex >= classNames.size()) classNames.push_back(ReadString());
     std::string className =

@@ -1,12 +1,13 @@
 #include "foundation/catalogue.h"
 
 #include <algorithm>
-#include <fstream>
+#include <sstream>
 
 #include "foundation/file_finder.h"
 #include "foundation/numbers.h"
 #include "foundation/tokeniser.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 
 Catalogue& Catalogue::Instance() {
     // Never destroyed: errors are reported, and logged, while the process ends.
@@ -51,19 +52,24 @@ std::string Catalogue::FindClassifierTag(const std::string& stub, std::int32_t f
     return {};
 }
 
-void Catalogue::AddDir(const std::string& directory, const std::string& language) {
+void Catalogue::AddDir(const std::string& directory, const std::string& language,
+                       const std::string& overlay) {
     std::vector<std::string> paths;
-    if (!FileFinder::FindLocalised(directory, language, paths, "*.catalogue")) {
+    if (!FileFinder::FindLocalised(directory, language, paths, "*.catalogue", overlay)) {
         throw Err("CLE0002: Error reading directory \"%s\"", directory);
     }
-    std::sort(paths.begin(), paths.end());
+    // A tag that overrides another must come behind it, wherever the files lie.
+    std::ranges::sort(paths, {}, [](const std::string& path) {
+        return std::string_view(path).substr(path.find_last_of('/') + 1);
+    });
     for (const std::string& path : paths)
         AddFile(path);
 }
 
 void Catalogue::AddFile(const std::string& path) {
-    std::ifstream stream(ResolvePath(path), std::ios::binary);
-    if (!stream) throw Err("CLE0003: Couldn't open \"%s\"", path);
+    std::string content;
+    if (!ReadWholeFile(path, content)) throw Err("CLE0003: Couldn't open \"%s\"", path);
+    std::istringstream stream(DecodeText(content));
     Tokeniser tokens(stream);
     std::string text;
     std::string name;
@@ -141,11 +147,14 @@ void Catalogue::MergeTag(const Catalogue& other) const {
     }
 }
 
-void Catalogue::Load(const std::vector<std::string>& directories, const std::string& language) {
+void Catalogue::Load(const std::vector<std::string>& directories, const std::string& language,
+                     const std::string& ofPlayer) {
+    const bool isApart = std::ranges::find(directories, ofPlayer) == directories.end();
     Catalogue merged;
     for (const std::string& directory : directories) {
         Catalogue added;
-        added.AddDir(directory, language);
+        const bool isMain = &directory == &directories.front();
+        added.AddDir(directory, language, isApart && isMain ? ofPlayer : "");
         merged.MergeTag(added);
         for (auto& [name, tag] : added.tags) {
             Tag& known = merged.tags[name];

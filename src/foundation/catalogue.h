@@ -47,12 +47,16 @@ public:
     const std::map<std::string, Tag, std::less<>>& GetTags() const { return tags; }
 
     // Loading
-    void AddDir(const std::string& directory, const std::string& language);
+    // Files in the overlay, if there is one, hide those of the same name.
+    void AddDir(const std::string& directory, const std::string& language,
+                const std::string& overlay = {});
     // Throws when a tag that both hold differs in a string that both have, unless one overrides.
     void MergeTag(const Catalogue& other) const;
     // Reads the directories, main one first, into one catalogue: the longer definition of a tag
-    // wins, and an overriding one always. Throws and changes nothing when one of them is bad.
-    void Load(const std::vector<std::string>& directories, const std::string& language);
+    // wins, and an overriding one always. What the player has installed lies in one of them, or
+    // else over the main one. Throws and changes nothing when one of them is bad.
+    void Load(const std::vector<std::string>& directories, const std::string& language,
+              const std::string& ofPlayer = {});
 
 private:
     void AddFile(const std::string& path);

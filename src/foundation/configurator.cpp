@@ -6,6 +6,7 @@
 #include "foundation/strings.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 
 namespace {
 
@@ -139,9 +140,10 @@ bool Configurator::ReadFile(Entries& found) {
     std::string key;
     std::string value;
     int number = 0;
-    for (std::size_t begin = 0; begin < content.size();) {
-        const std::size_t end = std::min(content.find('\n', begin), content.size());
-        const std::string_view line = std::string_view(content).substr(begin, end - begin);
+    const std::string_view text = WithoutMark(content);
+    for (std::size_t begin = 0; begin < text.size();) {
+        const std::size_t end = std::min(text.find('\n', begin), text.size());
+        const std::string_view line = text.substr(begin, end - begin);
         ++number;
         if (!Line(line).Parse(key, value)) {
             problem = "Line " + std::to_string(number) + " of " + fileName +
@@ -188,7 +190,8 @@ void Configurator::Clear() {
 }
 
 void Configurator::Get(std::string_view key, std::string& value) const {
-    if (const auto found = entries.find(key); found != entries.end()) value = found->second;
+    const auto found = entries.find(key);
+    if (found != entries.end()) value = FromUtf8IfWhole(found->second);
 }
 
 void Configurator::GetInteger(std::string_view key, std::int32_t& value) const {
@@ -226,7 +229,7 @@ void Configurator::Set(const std::string& key, const std::string& value) {
     // A file can't hold an entry without a key.
     if (fileName.empty() || key.empty()) return;
     const auto [entry, isNew] = entries.try_emplace(key);
-    if (!isNew && entry->second == value) return;
+    if (!isNew && FromUtf8IfWhole(entry->second) == value) return;
     entry->second = value;
     changes.insert(key);
 }

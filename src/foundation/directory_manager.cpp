@@ -52,7 +52,8 @@ struct Place {
 };
 
 struct Directories {
-    std::array<std::vector<Place>, DirectoryKind::Count> places;  // [kind][set]
+    std::array<std::vector<Place>, DirectoryKind::Count> places;          // [kind][set]
+    std::array<std::vector<std::string>, DirectoryKind::Count> searched;  // [kind], in this order
     std::int32_t mainAuxiliary = 0;
     std::string userDataRoot;
     std::string currentWorld;
@@ -73,14 +74,17 @@ bool CanWriteIn(const std::string& folder) {
     return true;
 }
 
+std::string GetInstalledWorlds() {
+    const Kind& worlds = kinds[DirectoryKind::Worlds];
+    const std::string folder = Configurator::GetMachineString(worlds.option);
+    return folder.empty() ? WithSeparator(Configurator::GetMachineString("Main Directory")) +
+                                worlds.defaultFolder
+                          : folder;
+}
+
 // Whether the player's data belongs in a folder of his own, and why.
 bool ChooseSplit(const std::string& userRoot, std::string& reason) {
-    const Kind& worlds = kinds[DirectoryKind::Worlds];
-    std::string installWorlds = Configurator::GetMachineString(worlds.option);
-    if (installWorlds.empty()) {
-        installWorlds =
-            WithSeparator(Configurator::GetMachineString("Main Directory")) + worlds.defaultFolder;
-    }
+    const std::string installWorlds = GetInstalledWorlds();
     const Configurator& user = Configurator::User();
     if (user.Contains("SplitDirectory")) {
         std::int32_t value = 0;
@@ -90,7 +94,8 @@ bool ChooseSplit(const std::string& userRoot, std::string& reason) {
         if (value != 0 || (CreateFolder(installWorlds) && CanWriteIn(installWorlds)))
             return value != 0;
     } else if (!userRoot.empty() &&
-               DirectoryManager::FolderHasWorlds(userRoot + worlds.defaultFolder, true) &&
+               DirectoryManager::FolderHasWorlds(
+                   userRoot + kinds[DirectoryKind::Worlds].defaultFolder, true) &&
                !DirectoryManager::FolderHasWorlds(installWorlds, false)) {
         reason = "existing worlds found under Documents";
         return true;
@@ -111,6 +116,21 @@ std::string FindUserRoot() {
     return documents.empty() ? "" : documents + game;
 }
 
+// The player may have worlds that can't be reached today only: their disk is damaged, or not
+// plugged in. He must not take the new world that he gets for his own.
+void TellOfClosedWorlds(const std::string& userRoot) {
+    std::int32_t isChosen = 0;
+    Configurator::User().GetInteger("SplitDirectory", isChosen);
+    const std::string worlds = GetInstalledWorlds();
+    const bool hasOwn = IsOwnFile(worlds) && DirectoryManager::FolderHasWorlds(worlds, false);
+    if (isChosen != 0 || !(hasOwn || IsBrokenLink(worlds))) return;
+    ErrorMessageHandler::NonLocalisable(
+        "Your worlds can't be opened, since this folder can't be written:\n%s\n\n"
+        "Its disk may be missing, damaged or write-protected. Quit to look after it first. If you "
+        "continue, you play in other worlds, which are kept in:\n%s",
+        Configurator::GetMachineString("Game Name"), AbsolutePath(worlds), userRoot);
+}
+
 std::string ChooseUserDataRoot() {
     const std::string userRoot = FindUserRoot();
     std::string reason;
@@ -120,15 +140,41 @@ std::string ChooseUserDataRoot() {
         std::printf("Split install: OFF (%s)\n", reason.c_str());
         return {};
     }
+    TellOfClosedWorlds(userRoot);
+    if (appState.quit) return {};
     CreateFolder(userRoot);
     std::printf("Split install: ON (%s) - user data under %s\n", reason.c_str(), userRoot.c_str());
     return userRoot;
+}
+
+// In the letters that it has on the disk.
+std::string CompletePath(const std::string& name) {
+    return AbsolutePath(ResolvePath(name));
 }
 
 // World folders are named like the last folder of a kind, so each path needs one between two
 // separators: "Sounds/" becomes "./Sounds/".
 std::string WithLastFolder(const std::string& path) {
     return path.find('/') < path.size() - 1 || path == "/" ? path : "./" + path;
+}
+
+// The set that counts as the game itself. Not every kind has one in each auxiliary game.
+std::int32_t FindMainSet(std::int32_t kind) {
+    const std::int32_t set = TheDirectories().mainAuxiliary;
+    return set >= 0 && set < DirectoryManager::GetSetCount(kind) ? set : 0;
+}
+
+std::vector<std::string> OrderFolders(std::int32_t kind) {
+    const auto& places = TheDirectories().places[static_cast<std::size_t>(kind)];
+    const Place& main = places[static_cast<std::size_t>(FindMainSet(kind))];
+    std::vector<std::string> folders{main.userData};
+    const auto add = [&](const std::string& folder) {
+        if (std::ranges::find(folders, folder) == folders.end()) folders.push_back(folder);
+    };
+    add(main.install);
+    for (const Place& place : places)
+        add(place.install);
+    return folders;
 }
 
 constexpr const char* readContext = "DirectoryManager::ReadFromConfigurationFiles";
@@ -164,6 +210,17 @@ bool ReadKind(Directories& directories, std::int32_t index) {
                 }
             }
         }
+        // What scripts and gifts write must not lie among the engine's own files. What the player
+        // has put there is still read. Users have folders of their own.
+        std::string home;
+        const bool isWritten = kind.split != Split::InstallOnly && index != DirectoryKind::Main &&
+                               index != DirectoryKind::Users &&
+                               (set == 0 || set == directories.mainAuxiliary);
+        if (!isSplit && isWritten && DirectoryManager::IsMainFolder(path)) {
+            home = WithSeparator(path) + kind.defaultFolder;
+            CreateFolder(home);
+            if (kind.split == Split::Moved) path = home;
+        }
         path = WithSeparator(path);
         if (!PathExists(path)) {
             if (set > 0) return true;
@@ -174,7 +231,7 @@ bool ReadKind(Directories& directories, std::int32_t index) {
             return false;
         }
         if (index != DirectoryKind::Main) path = WithLastFolder(path);
-        std::string userData = path;
+        std::string userData = home.empty() ? path : WithLastFolder(WithSeparator(home));
         if (isSplit && kind.split == Split::Twin) {
             userData = WithSeparator(directories.userDataRoot + kind.defaultFolder);
             CreateFolder(userData);
@@ -190,14 +247,29 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     Reset();
     Configurator::Machine().GetInteger("Main Auxiliary", directories.mainAuxiliary);
     directories.userDataRoot = ChooseUserDataRoot();
+    if (appState.quit) return false;
     for (std::int32_t kind = 0; kind < DirectoryKind::Count; ++kind) {
         if (kind == DirectoryKind::Users && appState.gameName != "Quayholm") {
             directories.places[DirectoryKind::Users] = {directories.places[DirectoryKind::Main][0]};
         } else if (!ReadKind(directories, kind)) {
             return false;
         }
+        directories.searched[static_cast<std::size_t>(kind)] = OrderFolders(kind);
     }
+    SetForeignFolders(GetFolders(DirectoryKind::Worlds));
     return true;
+}
+
+const std::vector<std::string>& DirectoryManager::GetFolders(std::int32_t kind) {
+    static const std::vector<std::string> none;
+    if (kind < 0 || kind >= DirectoryKind::Count) return none;
+    return TheDirectories().searched[static_cast<std::size_t>(kind)];
+}
+
+const std::string& DirectoryManager::GetHome(std::int32_t kind) {
+    static const std::string none;
+    const std::vector<std::string>& folders = GetFolders(kind);
+    return folders.empty() ? none : folders.front();
 }
 
 std::string DirectoryManager::GetDirectory(std::int32_t kind, std::int32_t set, bool fromUserData) {
@@ -223,8 +295,21 @@ std::int32_t DirectoryManager::GetSetCount(std::int32_t kind) {
     return static_cast<std::int32_t>(places.size());
 }
 
-std::int32_t DirectoryManager::GetMainAuxiliary() {
-    return TheDirectories().mainAuxiliary;
+bool DirectoryManager::IsMainFolder(const std::string& folder) {
+    const std::string place = CompletePath(folder);
+    const auto& games = TheDirectories().places[DirectoryKind::Main];
+    return place == CompletePath(".") || std::ranges::any_of(games, [&](const Place& game) {
+               return place == CompletePath(game.install);
+           });
+}
+
+bool DirectoryManager::IsInGame(const std::string& path) {
+    const std::string file = CompletePath(path);
+    return std::ranges::any_of(TheDirectories().searched, [&](const auto& folders) {
+        return std::ranges::any_of(folders, [&](const std::string& folder) {
+            return file.starts_with(WithSeparator(CompletePath(folder)));
+        });
+    });
 }
 
 std::string DirectoryManager::GetUserDataRoot() {
@@ -235,7 +320,7 @@ bool DirectoryManager::GetWorldDirectory(std::string_view folder, std::string& p
                                          const std::string& worldName) {
     const Directories& directories = TheDirectories();
     const std::string& world = worldName.empty() ? directories.currentWorld : worldName;
-    path = GetDirectory(DirectoryKind::Worlds, directories.mainAuxiliary, false);
+    path = GetHome(DirectoryKind::Worlds);
     if (!world.empty()) path += world + "/";
     path.append(folder).append("/");
     return !world.empty() && (FolderExists(path) || (create && CreateFolder(path)));
@@ -243,7 +328,7 @@ bool DirectoryManager::GetWorldDirectory(std::string_view folder, std::string& p
 
 bool DirectoryManager::GetWorldDirectoryFor(std::int32_t kind, std::string& path, bool create,
                                             const std::string& worldName) {
-    path = GetDirectory(kind, TheDirectories().mainAuxiliary, false);
+    path = GetDirectory(kind, FindMainSet(kind), false);
     if (path.size() < 2) return false;
     const std::size_t separator = path.find_last_of('/', path.size() - 2);
     if (separator == std::string::npos) return false;
@@ -275,5 +360,6 @@ const char* DirectoryManager::GetDefaultFolder(std::int32_t kind) {
 }
 
 void DirectoryManager::Reset() {
+    SetForeignFolders({});
     TheDirectories() = {};
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // The folders of a game. Saved worlds hold these numbers.
 namespace DirectoryKind {
@@ -31,16 +32,29 @@ enum : std::int32_t {
 // each auxiliary game that machine.cfg names; beside each stands the folder for what the player
 // adds, which is another one when the installation itself can't be written. All paths end in a
 // separator. Filled once at the start, on the main thread, and only read afterwards.
+//
+// Who looks for files asks GetFolders, or a FilePath, which does; who makes one asks GetHome.
 class DirectoryManager {
 public:
     // False after it has told the player which setting or folder is missing.
     static bool ReadFromConfigurationFiles();
 
-    // Empty, with a line on standard error, when there is no such kind or set.
+    // Where a file of a kind may lie: what the player has added, the game, the auxiliary games. A
+    // file hides those of its name in later folders. None when there is no such kind.
+    static const std::vector<std::string>& GetFolders(std::int32_t kind);
+    // The first of them. What is made, installed or changed belongs there: the others may be
+    // read-only. So may this one for Bootstrap, which only the game itself fills.
+    static const std::string& GetHome(std::int32_t kind);
+
+    // One folder, for who tells the games apart. Empty, with a line on standard error, when there
+    // is no such kind or set.
     static std::string GetDirectory(std::int32_t kind, std::int32_t set, bool fromUserData);
     static std::int32_t GetSetCount(std::int32_t kind);
-    // The set that most look-ups use: 0 unless machine.cfg says otherwise.
-    static std::int32_t GetMainAuxiliary();
+    // Whether a folder is the main one of a game, or the one with the settings. Those belong to the
+    // engine: a kind that the settings place there has its home below it.
+    static bool IsMainFolder(const std::string& folder);
+    // Whether a complete path lies in one of all these folders.
+    static bool IsInGame(const std::string& path);
     // The folder of the player's data; empty when it is kept in the installation.
     static std::string GetUserDataRoot();
 

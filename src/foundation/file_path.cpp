@@ -28,9 +28,14 @@ bool FilePath::TryFolder(const std::string& folder, std::string& path) const {
     return false;
 }
 
-// Names come from scripts and from agents that other people made.
+// Names come from scripts and from agents that other people made. A kind of files may lie in the
+// main folder: nobody finds the settings there, to replace them by a newer picture.
 bool FilePath::IsSafe() const {
-    return kind < 0 || IsInnerName(name);
+    constexpr std::string_view settings = ".cfg";
+    const bool isSetting =
+        name.size() > settings.size() &&
+        EqualsIgnoringCase(std::string_view(name).substr(name.size() - settings.size()), settings);
+    return kind < 0 || (IsInnerName(name) && !isSetting);
 }
 
 bool FilePath::FindFile(std::string& path, bool createFolder) const {
@@ -40,11 +45,20 @@ bool FilePath::FindFile(std::string& path, bool createFolder) const {
         path = name;
         return PathExists(name);
     }
-    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
-    if (TryFolder(DirectoryManager::GetDirectory(kind, set, true), path)) return true;
-    std::string worldFolder;
-    const bool hasWorld = DirectoryManager::GetWorldDirectoryFor(kind, worldFolder, createFolder);
-    return hasWorld && TryFolder(worldFolder, path);
+    const auto tryWorld = [&] {
+        std::string folder;
+        return DirectoryManager::GetWorldDirectoryFor(kind, folder, createFolder) &&
+               TryFolder(folder, path);
+    };
+    if (kind == DirectoryKind::Images && tryWorld()) return true;
+    return TryFolder(DirectoryManager::GetHome(kind), path) || tryWorld();
+}
+
+std::string FilePath::GetPlaceInWorld() const {
+    std::string folder;
+    if (!IsPlainName(name) || !DirectoryManager::GetWorldDirectoryFor(kind, folder, true))
+        return {};
+    return folder + name;
 }
 
 std::string FilePath::GetLocation() const {
@@ -55,16 +69,20 @@ std::string FilePath::GetLocation() const {
         FindFile(path, false);
         return path;
     }
-    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
-    const std::string home = DirectoryManager::GetDirectory(kind, set, true);
-    if (TryFolder(home, path)) return path;
-    const std::string install = DirectoryManager::GetDirectory(kind, set, false);
-    if (install != home && TryFolder(install, path)) return path;
-    for (std::int32_t i = 0; i < DirectoryManager::GetSetCount(kind); ++i) {
-        if (i != set && TryFolder(DirectoryManager::GetDirectory(kind, i, false), path))
-            return path;
+    for (const std::string& folder : DirectoryManager::GetFolders(kind))
+        if (TryFolder(folder, path)) return path;
+    return DirectoryManager::GetHome(kind) + name;
+}
+
+std::string FilePath::GetPlaceForNewer() const {
+    std::string path = GetLocation();
+    const bool isApart = !DirectoryManager::GetUserDataRoot().empty();
+    const std::string& home = DirectoryManager::GetHome(kind);
+    for (const std::string& folder : DirectoryManager::GetFolders(kind)) {
+        if (path.starts_with(folder) && (isApart || DirectoryManager::IsMainFolder(folder)))
+            return home + path.substr(folder.size());
     }
-    return home + name;
+    return path;
 }
 
 bool FilePath::Exists() const {
@@ -81,9 +99,11 @@ void FilePath::Read(VivarionsArchive& archive) {
     kind = archive.ReadInt();
     archive.ReadString(name);
     archive.ReadInt();  // where the file was then says nothing about now
-    // Only a world of this machine may name files outside the game: an import's count as missing.
-    if (archive.GetExportMode() == VivarionsArchive::ExportMode::CutOut && !IsInnerName(name)) {
-        name.clear();
+    // Games move, and other people's worlds may name any file of the player: what lies outside the
+    // game is looked for in it.
+    if (kind < 0 && !DirectoryManager::IsInGame(name)) {
+        name.erase(0, name.find_last_of("/\\") + 1);
+        kind = DirectoryKind::Images;
     }
     std::string path;
     resolvedInWorld = FindFile(path, false);

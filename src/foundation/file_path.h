@@ -12,7 +12,7 @@ class VivarionsArchive;
 
 // A file of the game, named by the kind of folder it lives in. Where it really is gets looked up:
 // among the player's data, in the installation, in the auxiliary games, or in the world's own
-// folder. A name that would leave its folder names no file.
+// folder, whose pictures hide all others. A name that would leave its folder names no file.
 class FilePath {
 public:
     FilePath() = default;
@@ -24,11 +24,16 @@ public:
     // So that names which mean the same file are the same.
     void LowerCaseName() { LowerCase(name); }
 
-    // Looks among the player's data, then in the world's folder. True when the file is there;
+    // Looks among the player's data and in the world's folder. True when the file is there;
     // otherwise the path is where the world's own copy belongs, if there is a world.
     bool FindFile(std::string& path, bool createFolder) const;
+    // Where a script may write the world's own copy; empty when the name isn't plain.
+    std::string GetPlaceInWorld() const;
     // The complete path of the file, or the place where a new one belongs.
     std::string GetLocation() const;
+    // Where a newer version of the file belongs: over the old one, or in the kind's home when the
+    // old one came with a game that isn't for players to write, or lies in the main folder.
+    std::string GetPlaceForNewer() const;
     bool Exists() const;
 
     void Write(VivarionsArchive& archive) const;

@@ -8,8 +8,10 @@
 #include <thread>
 
 #include "foundation/catalogue.h"
+#include "foundation/directory_manager.h"
 #include "platform/paths.h"
 #include "platform/system_info.h"
+#include "platform/system_text.h"
 
 namespace {
 
@@ -44,9 +46,10 @@ void FlightRecorder::Log(int category, const char* format, ...) {
     if (category != Always && (category & recorder.mask) == 0) return;
     const std::lock_guard lock(recorder.mutex);
     if (!recorder.file) {
-        recorder.file = OpenFile(logFileName, "a");
+        const std::string path = DirectoryManager::GetUserDataRoot() + logFileName;
+        recorder.file = OpenFile(path, "a");
         if (!recorder.file) {
-            std::fprintf(stderr, "Failed to make flight recorder file %s", logFileName);
+            std::fprintf(stderr, "Failed to make flight recorder file %s", path.c_str());
             return;
         }
         Log(Always, "%s", std::string(52, '-').c_str());
@@ -61,7 +64,8 @@ void FlightRecorder::Log(int category, const char* format, ...) {
     if (length < 0) length = std::snprintf(text, sizeof text - 1, "Log message formatting failed");
     length = std::min<int>(length, sizeof text - 2);
     text[length] = '\n';
-    std::fwrite(text, 1, static_cast<std::size_t>(length) + 1, recorder.file);
+    const std::string line = ToUtf8({text, static_cast<std::size_t>(length) + 1});
+    std::fwrite(line.data(), 1, line.size(), recorder.file);
     std::fflush(recorder.file);
 }
 

@@ -2,8 +2,9 @@
 
 #include <string>
 
-// The engine's one log file, "vivarions_engine_logfile.txt" in the working folder. A line is
-// written when its category is 0 or has a bit in common with the mask. Any thread may write.
+// The engine's one log file, "vivarions_engine_logfile.txt", in the working folder or among the
+// player's data, if that is kept apart. A line is written when its category is 0 or has a bit in
+// common with the mask. Any thread may write.
 class FlightRecorder {
 public:
     enum Category { Always = 0, Fatal = 1, Shutdown = 16, Network = 32, Startup = 64 };

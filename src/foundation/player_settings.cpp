@@ -238,8 +238,9 @@ constexpr PlayerSetting settings[] = {
     {"Default Munge", "String", "(per game)",
      "The MNG file of the music that is played while the game starts."},
     {"SplitDirectory", "Integer", "(auto)",
-     "1 keeps worlds and creatures in a folder of the player's documents, 0 keeps them "
-     "with the game.  When it isn't set, they are kept apart if there are worlds in that "
+     "1 keeps worlds, creatures, settings and what was installed in a folder of the player's "
+     "documents, 0 keeps them with the game.  When it isn't set, they are kept apart if there are "
+     "worlds in that "
      "folder already.  They always are when the game's folder can't be written."},
 };
 

@@ -7,6 +7,7 @@
 #include "foundation/error_message.h"
 #include "heredity/genome_store.h"
 #include "heredity/history.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "world/world.h"
 
@@ -76,7 +77,7 @@ Genome Genome::ConstructFromStoreSlot(const GenomeStore& store, std::int32_t slo
 
 // The path is the one on the disk: nobody looks for it in other letters.
 void Genome::Write(const std::string& path) const {
-    std::ofstream file(path, std::ios::binary);
+    std::ofstream file = OpenOutput(path);
     const bool isOpen = file.is_open();
     file << magic << genes;
     file.close();

@@ -39,7 +39,7 @@ std::string ChooseFriendlyName(std::uint8_t genus) {
     if (!catalogue.FindTag(tag)) tag = "Moniker Friendly Names";
     const std::string name = catalogue.Get(tag, RandomGenerator::Below(catalogue.GetCount(tag)));
     const std::string filled = (name + name + name + name + "xxxx").substr(0, 4);
-    return HoldsGeneMarker(filled) ? "xxxx" : filled;
+    return HoldsGeneMarker(filled) || !IsPlainName(filled) ? "xxxx" : filled;
 }
 
 std::int64_t GenerationOf(const std::string& moniker) {

@@ -57,19 +57,7 @@ CreatureGallery::CreatureGallery(const std::string& folder, std::int32_t megabyt
     const std::uint32_t fileSize =
         static_cast<std::uint32_t>(std::min(megabytes, MostMegabytes)) * Megabyte;
     DeleteOneFile(cachePath);
-    try {
-        File().Create(cachePath);
-    } catch (const File::FileException& error) {
-        throw CreatureGalleryException(error.what(), 123);
-    }
-    try {
-        file.Open(cachePath, File::Access::ReadAndWrite, fileSize);
-    } catch (const MemoryMappedFile::MemoryMappedFileException& error) {
-        DeleteOneFile(cachePath);
-        throw CreatureGalleryException(error.what(), 143);
-    } catch (const File::FileException& error) {
-        throw CreatureGalleryException(error.what(), 147);
-    }
+    MakeRoom(fileSize);
     Put(std::int32_t{0});
     Put(fileSize);
 }
@@ -241,6 +229,21 @@ Gallery* CreatureGallery::BuildS32Composite(const std::string& name, std::int32_
     }
 }
 
+void CreatureGallery::MakeRoom(std::uint32_t bytes) {
+    try {
+        if (file.GetSize() == 0) {
+            file.Open(cachePath, File::Access::ReadAndWrite, bytes);
+        } else {
+            file.Grow(bytes);
+        }
+    } catch (const BasicException&) {
+        DeleteOneFile(cachePath);
+    }
+    if (file.GetData() && file.GetSize() >= bytes) return;
+    memory.resize(bytes);
+    file.OpenView(memory.data(), bytes);
+}
+
 void CreatureGallery::ReserveSlot(std::uint64_t gallerySize, std::int32_t key) {
     const std::uint64_t needed =
         (SlotHeaderSize + gallerySize + Megabyte - 1) / Megabyte * Megabyte;
@@ -248,7 +251,7 @@ void CreatureGallery::ReserveSlot(std::uint64_t gallerySize, std::int32_t key) {
         throw CreatureGalleryException("The pictures of a creature are too large", __LINE__);
     }
     size = static_cast<std::uint32_t>(gallerySize);
-    file.Grow(static_cast<std::uint32_t>(needed));
+    MakeRoom(static_cast<std::uint32_t>(needed));
     file.Seek(0);
     Put(key);
     Put(file.GetSize());

@@ -68,6 +68,9 @@ private:
     void WritePartHeaders(Part& part);
     void Fill(std::uint32_t index) override;
     Gallery* BuildS32Composite(const std::string& name, std::int32_t key);
+    // Makes the file at least this long, or takes memory when the disk has no room for it or can't
+    // show files in memory: a creature must not be lost for that.
+    void MakeRoom(std::uint32_t bytes);
     // Makes room for a gallery of that many bytes, and marks it as the creature's.
     void ReserveSlot(std::uint64_t gallerySize, std::int32_t key);
     Gallery* OpenComposite(const std::string& name);
@@ -79,6 +82,7 @@ private:
     FirstImages firstImages{};
     std::string cachePath;
     MemoryMappedFile file;
+    std::vector<std::byte> memory;  // in place of the file
     std::unique_ptr<Gallery> composite;
     std::vector<bool> filled;  // pictures that have their pixels
     State state = Measure;

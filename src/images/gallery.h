@@ -102,6 +102,7 @@ public:
 private:
     // These answer whether there was something to load; damaged C16 files throw.
     bool Load();
+    bool AttachImages();
     bool LoadWholeFile();
     bool LoadBMP();
     bool AttachPixels(std::size_t headers, std::uint32_t imageCount);

@@ -21,6 +21,20 @@ std::vector<std::uint8_t> ReadFile(const std::string& path) {
     return bytes;
 }
 
+// What is packed may fill any memory when it is drawn, however small the file is. No game shows
+// pictures of this size in all.
+class PixelRoom {
+public:
+    bool Take(std::int32_t width, std::int32_t height) {
+        left -= std::int64_t{width} * height;
+        return left >= 0;
+    }
+    bool Take(const Bitmap& image) { return Take(image.width, image.height); }
+
+private:
+    std::int64_t left = 1 << 27;
+};
+
 // Reads the header of image i of a sprite file, and finds its PNG stream.
 std::span<const std::uint8_t> FindImage(std::span<const std::uint8_t> file, std::uint32_t i,
                                         Bitmap& image) {
@@ -109,6 +123,16 @@ bool Gallery::Load() {
     }
     if (data.size() < SpriteHeaderSize) return false;
     flags = ReadNumber<std::uint32_t>(data, 0);
+    if (!AttachImages()) return false;
+    // The file on the disk may be one that can't be converted.
+    if (!file.empty() && (flags & (ImagesArePNG | PixelsAre565)) == 0) {
+        ConvertSpriteFile(file, kind == Background);
+        SetPixelFlag(displayPixelFormat);
+    }
+    return true;
+}
+
+bool Gallery::AttachImages() {
     if (kind == Background) return AttachTiles();
     if (flags & ImagesArePNG) return AttachPNGs();
     if (flags & ImagesAreRuns) {
@@ -139,8 +163,10 @@ void Gallery::AttachC16Images() {
     const std::uint32_t imageCount = ReadCount();
     auto loaded = std::make_unique<CompressedBitmap[]>(imageCount);
     std::size_t header = SpriteHeaderSize;
+    PixelRoom room;
     for (std::uint32_t i = 0; i < imageCount; ++i) {
         header = ReadC16Header(data, header, loaded[i]);
+        if (!room.Take(loaded[i])) throw File::FileException("C16 images are too large", __LINE__);
     }
     images.reset();
     compressedImages = std::move(loaded);
@@ -153,8 +179,9 @@ bool Gallery::AttachPNGs() {
     if (imageCount == 0 || data.size() < SpriteHeaderSize + imageCount * ImageHeaderSize)
         return false;
     MakeImages(imageCount);
+    PixelRoom room;
     for (std::uint32_t i = 0; i < count; ++i) {
-        if (!AttachImage(data, i, images[i])) {
+        if (!AttachImage(data, i, images[i]) || !room.Take(images[i])) {
             MakeImages(0);
             return false;
         }
@@ -172,10 +199,11 @@ bool Gallery::AttachTiles() {
     if (data.size() < BackgroundHeaderSize + tiles * ImageHeaderSize) return false;
     MakeImages(tiles);
     std::size_t end = data.size();
+    PixelRoom room;
     for (std::uint32_t i = tiles; i-- > 0;) {
         ReadImageHeader(data, BackgroundHeaderSize + i * ImageHeaderSize, images[i]);
         const auto stream = FindPNGStream(data, images[i].offset, end);
-        if (stream.empty()) return false;
+        if (stream.empty() || !room.Take(images[i])) return false;
         images[i].AttachPNG(stream);
         end = images[i].offset;
     }
@@ -194,17 +222,21 @@ bool Gallery::LoadWholeFile() {
     if (wanted == 0 && (streams || firstImage > 0)) return false;
     MakeImages(wanted);
     kind = Sprites;
+    PixelRoom room;
     if (streams) {
         if (bytes.size() < SpriteHeaderSize + inFile * ImageHeaderSize) return false;
         // Speech bubbles come and go all the time, and each has its own copy of what others show.
         const Gallery* const shown = SharedGallery::FindLoaded(name);
-        const bool isSame = shown && shown->kind == Sprites && std::ranges::equal(shown->data, bytes);
+        const bool isSame =
+            shown && shown->kind == Sprites && std::ranges::equal(shown->data, bytes);
         for (std::uint32_t i = 0; i < count; ++i) {
+            Bitmap& image = images[i];
             if (isSame) {
-                images[i].CopyFrom(shown->images[firstImage + i]);
-            } else if (!DecodeImage(bytes, firstImage + i, images[i])) {
+                image.CopyFrom(shown->images[firstImage + i]);
+            } else if (!DecodeImage(bytes, firstImage + i, image)) {
                 return false;
             }
+            if (!image.GetDecodedPixels() || !room.Take(image)) return false;
         }
         return true;
     }
@@ -214,6 +246,7 @@ bool Gallery::LoadWholeFile() {
         Bitmap& image = i < firstImage ? skipped : images[i - firstImage];
         ReadImageHeader(bytes, header, image);
         header += ImageHeaderSize;
+        if (i >= firstImage && !room.Take(image)) return false;
         if (!runs) continue;
         image.width = static_cast<std::int16_t>(image.width);
         image.height = static_cast<std::int16_t>(image.height);
@@ -236,7 +269,8 @@ bool Gallery::LoadWholeFile() {
 bool Gallery::LoadBMP() {
     std::int32_t width = 0, height = 0;
     auto picture = ReadBMPFile(name, width, height);
-    if (!picture) return false;
+    // One that is cut off may claim any size.
+    if (!picture || !PixelRoom().Take(width, height)) return false;
     flags = PixelsAre565;
     if (kind == Background && !wholeFile) {
         CutTiles(picture.get(), width, height);

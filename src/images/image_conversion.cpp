@@ -1,5 +1,6 @@
 #include "images/image_conversion.h"
 
+#include <cerrno>
 #include <chrono>
 #include <iostream>
 #include <thread>
@@ -47,6 +48,8 @@ bool ConvertImageFile(const std::string& path, const std::string& temporaryPath,
     std::string content;
     const ScratchFile scratch{temporaryPath};
     if (!ReadWholeFile(path, content) || !ReplaceFile(temporaryPath, content)) {
+        // Not for players to write: whoever shows the picture converts it in memory.
+        if (errno == EACCES || errno == EROFS) return false;
         return Report("Failed to copy '" + path + "' to temp '" + temporaryPath + "':\n");
     }
     SharedGallery::ConvertGallery(temporaryPath, pixelFormat);

@@ -207,13 +207,14 @@ void SharedGallery::ConvertGallery(const std::string& path, std::int32_t pixelFo
     {
         // Only a file that can be read is converted.
         const Gallery gallery(path, 0, 0, false, false);
-        const std::int32_t current = gallery.flags & PixelsAre565 ? RGB565 : RGB555;
         const bool known = pixelFormat == RGB555 || pixelFormat == RGB565;
-        if (gallery.isBMP || current == pixelFormat || !known) return;
+        if (gallery.isBMP || !known) return;
         isBackground = gallery.kind == Gallery::Background;
     }
     std::string content;
     if (ReadWholeFile(path, content)) {
+        const std::int32_t current = content[0] & PixelsAre565 ? RGB565 : RGB555;
+        if (current == pixelFormat) return;
         ConvertSpriteFile({reinterpret_cast<std::uint8_t*>(content.data()), content.size()},
                           isBackground);
         if (ReplaceFile(path, content)) return;

@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/catalogue.h"
+#include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
 
@@ -9,6 +11,8 @@
 // takes up what agents gave it, loses some, and mixes with its neighbours through doors and links.
 
 namespace {
+
+constexpr const char* navigableTag = "Navigable CA Indices";
 
 // Navigable properties have no upper limit; creatures and scripts see them from 0 to 1.
 float Saturate(float x) {
@@ -27,11 +31,21 @@ void ReadIndices(const char* tag, std::bitset<Map::caCount>& indices) {
 }  // namespace
 
 // The content lists them: the navigable ones always, the super-navigable ones, which spread
-// through every door, if it has some.
+// through every door, if it has some. Without the list none is navigable, and the game goes on.
 const Map::NavigableCAs& Map::GetNavigableCAs() const {
     if (!navigableCAs) {
+        if (!Catalogue::Instance().FindTag(navigableTag)) {
+            static const NavigableCAs none;
+            static bool isLogged = false;
+            if (!std::exchange(isLogged, true)) {
+                FlightRecorder::Log(FlightRecorder::Fatal,
+                                    "The game's texts lack \"%s\": no smell will lead creatures",
+                                    navigableTag);
+            }
+            return none;
+        }
         NavigableCAs read;
-        ReadIndices("Navigable CA Indices", read.all);
+        ReadIndices(navigableTag, read.all);
         constexpr const char* superTag = "Super-Navigable CA Indices";
         if (Catalogue::Instance().FindTag(superTag)) ReadIndices(superTag, read.super);
         read.all |= read.super;

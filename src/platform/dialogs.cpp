@@ -15,15 +15,23 @@ namespace {
 
 void (*beforeDialog)() = nullptr;
 void (*afterDialog)() = nullptr;
+int (*testAnswer)(const Dialog&) = nullptr;
 
 std::string_view Environment(const char* name) {
     const char* value = std::getenv(name);
     return value ? value : "";
 }
 
+void PrintToErrors(const Dialog& dialog) {
+    std::fprintf(stderr, "%s\n", ToUtf8(dialog.title + ": " + dialog.text).c_str());
+}
+
 }  // namespace
 
-std::string FitIntoDialog(const std::string& text) {
+std::string FitIntoDialog(std::string text) {
+    // The system has no picture for a tab.
+    for (std::size_t tab = 0; (tab = text.find('\t', tab)) != std::string::npos;)
+        text.replace(tab, 1, "    ");
     constexpr std::size_t mostLines = 40;
     constexpr std::size_t longest = 100;
     std::string fitted;
@@ -46,6 +54,7 @@ std::string FitIntoDialog(const std::string& text) {
 }
 
 bool CanShowDialogs() {
+    if (testAnswer) return true;
     if (Environment("K7Q_DIALOGS") == "0" || IsEndRequested()) return false;
     std::string_view driver;
     if (const char* current = SDL_GetCurrentVideoDriver()) {
@@ -59,8 +68,9 @@ bool CanShowDialogs() {
 }
 
 int ShowDialog(const Dialog& dialog) {
+    if (testAnswer) return testAnswer(dialog);
     if (!CanShowDialogs()) {
-        std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
+        PrintToErrors(dialog);
         return dialog.answerUnseen;
     }
     std::vector<std::string> captions;
@@ -87,7 +97,7 @@ int ShowDialog(const Dialog& dialog) {
         const DialogScope scope;
         while (pressed < 0) {
             if (SDL_ShowMessageBox(&box, &pressed)) continue;
-            std::fprintf(stderr, "%s: %s\n", dialog.title.c_str(), dialog.text.c_str());
+            PrintToErrors(dialog);
             pressed = dialog.answerUnseen;
         }
     }
@@ -98,6 +108,10 @@ int ShowDialog(const Dialog& dialog) {
 void SetDialogHooks(void (*before)(), void (*after)()) {
     beforeDialog = before;
     afterDialog = after;
+}
+
+void SetDialogAnswers(int (*answer)(const Dialog&)) {
+    testAnswer = answer;
 }
 
 void OpenInBrowser(const std::string& address) {

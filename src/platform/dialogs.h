@@ -19,12 +19,15 @@ int ShowDialog(const Dialog& dialog);
 
 // The text as a dialog shows it, which neither breaks long lines nor scrolls: one that is larger
 // than the screen hides its buttons.
-std::string FitIntoDialog(const std::string& text);
+std::string FitIntoDialog(std::string text);
 
 bool CanShowDialogs();
 
 // Called around every dialog that is shown: a full-screen window has to make room for it.
 void SetDialogHooks(void (*before)(), void (*after)());
+
+// Tests answer in the player's place; null: nobody does.
+void SetDialogAnswers(int (*answer)(const Dialog& dialog));
 
 // Shows a page in the player's browser, or on standard error when nobody could see it.
 void OpenInBrowser(const std::string& address);

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 
 namespace {
@@ -34,22 +35,33 @@ bool WriteAll(int descriptor, std::string_view bytes) {
     return true;
 }
 
+// Lets the same users read and write a file as another. Some disks give all their files the same
+// rights, and refuse to change them: that is a failure only where a private file would be one no
+// longer.
+bool TakeRights(int descriptor, const std::string& model) {
+    constexpr mode_t others = S_IRWXG | S_IRWXO;
+    struct stat old, own;
+    if (stat(model.c_str(), &old) != 0 || fchmod(descriptor, old.st_mode & 07777) == 0) return true;
+    const int reason = errno;
+    const bool isExposed = (old.st_mode & others) == 0 &&
+                           (fstat(descriptor, &own) != 0 || (own.st_mode & others) != 0);
+    errno = reason;
+    return !isExposed;
+}
+
 }  // namespace
 
-DurableFile::DurableFile(std::string_view name)
+DurableFile::DurableFile(std::string_view name, std::string_view model)
     : target(ResolvePath(name)), temporary(target + ".tmp") {
-    descriptor = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-    failed = descriptor < 0;
-    // A file that only its owner may read stays so.
-    struct stat old;
-    if (!failed && stat(target.c_str(), &old) == 0)
-        failed = fchmod(descriptor, old.st_mode & 07777);
+    Unlink(temporary);  // left from a crash, or a link that leads elsewhere
+    descriptor = OpenToWrite(temporary, O_WRONLY | O_TRUNC);
+    failed = descriptor < 0 || !TakeRights(descriptor, model.empty() ? target : ResolvePath(model));
 }
 
 DurableFile::~DurableFile() {
     if (descriptor < 0) return;
     close(descriptor);
-    unlink(temporary.c_str());
+    Unlink(temporary);
 }
 
 bool DurableFile::Write(std::string_view bytes) {
@@ -60,13 +72,13 @@ bool DurableFile::Write(std::string_view bytes) {
 bool DurableFile::Commit() {
     if (descriptor < 0) return false;
     if (!failed) {
-        failed = fsync(descriptor) != 0 || std::rename(temporary.c_str(), target.c_str()) != 0;
+        failed = fsync(descriptor) != 0 || !Rename(temporary, target);
     }
     const int reason = errno;
     close(descriptor);
     descriptor = -1;
     if (failed) {
-        unlink(temporary.c_str());
+        Unlink(temporary);
     } else {
         FlushFolderOf(target);
     }
@@ -83,14 +95,14 @@ bool ReplaceFile(std::string_view name, std::string_view content) {
 bool AppendToFile(std::string_view name, std::string_view content) {
     const std::string path = ResolvePath(name);
     const bool isNew = !FileExists(path);
-    const int descriptor = open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
+    const int descriptor = OpenToWrite(path, O_WRONLY | O_APPEND);
     if (descriptor < 0) return false;
     struct stat before;
     bool done = fstat(descriptor, &before) == 0;
     if (done && (!WriteAll(descriptor, content) || fsync(descriptor) != 0)) {
         done = false;
         const int reason = errno;
-        if (ftruncate(descriptor, before.st_size) == 0 && isNew) unlink(path.c_str());
+        if (ftruncate(descriptor, before.st_size) == 0 && isNew) Unlink(path);
         errno = reason;
     }
     close(descriptor);
@@ -119,20 +131,18 @@ bool KeepUnderSecondName(std::string_view name, std::string_view second) {
     const std::string source = ResolvePath(name);
     const std::string target = ResolvePath(second);
     const std::string between = target + ".new";
-    unlink(between.c_str());
-    if (link(source.c_str(), between.c_str()) != 0) {
-        std::error_code error;
-        if (!std::filesystem::copy_file(source, between, error) || !FlushToDisk(between)) {
-            const int reason = error ? error.value() : errno;
-            unlink(between.c_str());
-            errno = reason;
-            return false;
-        }
+    Unlink(between);
+    if (!Link(source, between)) {
+        std::string content;
+        if (!ReadWholeFile(source, content)) return false;
+        DurableFile copy(target, source);
+        copy.Write(content);
+        return copy.Commit();
     }
     const bool renamed = RenameDurably(between, target);
     // A rename between two names of one file leaves both.
     const int reason = errno;
-    unlink(between.c_str());
+    Unlink(between);
     errno = reason;
     return renamed;
 }

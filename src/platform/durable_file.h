@@ -9,7 +9,8 @@
 // file stays, and what was written is removed.
 class DurableFile {
 public:
-    explicit DurableFile(std::string_view name);
+    // Who may read the new file is as for the old one, or for another that is named.
+    explicit DurableFile(std::string_view name, std::string_view model = {});
     ~DurableFile();
     DurableFile(const DurableFile&) = delete;
     DurableFile& operator=(const DurableFile&) = delete;

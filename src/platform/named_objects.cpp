@@ -12,9 +12,12 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/system_text.h"
+
 namespace {
 
-std::string SystemName(const std::string& name) {
+std::string SystemName(const std::string& engineName) {
+    const std::string name = ToUtf8(engineName);
     // The system takes no longer ones. What the name is for stands at its end.
     constexpr std::size_t longest = 200;
     std::string result = "/" + name.substr(name.size() - std::min(name.size(), longest));
@@ -31,6 +34,7 @@ bool IsOwn(int descriptor, struct stat& status) {
 // Makes the file anew: who still has the one of a program that was killed must see that it has
 // ended. Other programs lock a left-over file for a moment, to see whether it is one.
 bool SharedMemory::Own() {
+    taken = false;
     for (int tries = 0; tries < 50; ++tries) {
         descriptor = shm_open(name.c_str(), O_RDWR | O_CREAT, 0600);
         struct stat status;
@@ -46,6 +50,7 @@ bool SharedMemory::Own() {
         descriptor = -1;
         usleep(2000);
     }
+    taken = true;
     return false;
 }
 
@@ -176,4 +181,8 @@ bool NamedSignal::Take(int milliseconds) {
 
 unsigned ProcessNumber() {
     return unsigned(getpid());
+}
+
+unsigned UserNumber() {
+    return unsigned(geteuid());
 }

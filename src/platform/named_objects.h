@@ -16,9 +16,11 @@ public:
     SharedMemory(const SharedMemory&) = delete;
     SharedMemory& operator=(const SharedMemory&) = delete;
 
-    // Makes it, filled with zeros. False when a living program has it, or there is no room. It goes
-    // with its owner.
+    // Makes it, filled with zeros. False when a living program or another user has it, or there is
+    // no room. It goes with its owner.
     bool Create(const std::string& name, std::size_t size);
+    // After a failed Create: whether a living program of this user has it.
+    bool IsTaken() const { return taken; }
     // Uses what another program has made. False when that program has ended, or isn't the user's.
     bool Open(const std::string& name, std::size_t size);
     bool OwnerLives() const;
@@ -40,6 +42,7 @@ private:
     std::size_t size = 0;
     int descriptor = -1;
     bool owned = false;
+    bool taken = false;
 };
 
 // A signal that one program sends another. It stays until it is taken, and is taken once however
@@ -67,3 +70,4 @@ private:
 };
 
 unsigned ProcessNumber();
+unsigned UserNumber();

@@ -13,6 +13,7 @@
 #include <system_error>
 #include <unordered_map>
 
+#include "platform/folder_changes.h"
 #include "platform/system_text.h"
 
 namespace {
@@ -65,10 +66,12 @@ struct Stamp {
     dev_t device = 0;
     ino_t inode = 0;
     timespec changed{};
+    std::uint64_t ownChanges = 0;
 
-    explicit Stamp(const struct stat& s) : device(s.st_dev), inode(s.st_ino), changed(s.st_mtim) {}
+    explicit Stamp(const struct stat& s)
+        : device(s.st_dev), inode(s.st_ino), changed(s.st_mtim), ownChanges(GetFolderChanges(s)) {}
     bool operator==(const Stamp& other) const {
-        return device == other.device && inode == other.inode &&
+        return device == other.device && inode == other.inode && ownChanges == other.ownChanges &&
                changed.tv_sec == other.changed.tv_sec && changed.tv_nsec == other.changed.tv_nsec;
     }
 };
@@ -90,6 +93,13 @@ class PathCache {
 public:
     Found Find(const std::string& path);
     std::optional<std::vector<FolderEntry>> List(const std::string& folder);
+    void SetForeign(const std::vector<std::string>& parents) {
+        const std::lock_guard lock(mutex);
+        foreign.clear();
+        for (const std::string& parent : parents)
+            foreign.push_back(WithSeparator(FindLocked(Normalise(parent)).path));
+        folders.clear();
+    }
     void Forget() {
         const std::lock_guard lock(mutex);
         folders.clear();
@@ -113,6 +123,8 @@ private:
     // Folders are named here as they stand on the disk, with "/" at the end; "" is the working one.
     Found FindLocked(const std::string& path);
     std::optional<Found> FindIn(const std::string& folder, const std::string& name);
+    std::optional<Found> LookIn(const std::string& folder, const std::string& name);
+    std::string GetForeignFolder(const std::string& folder) const;
     bool LookAt(const std::string& folder, struct stat& status);
     const Listing* Current(const std::string& folder, const struct stat& status);
     const Listing* Read(const std::string& folder, const struct stat& status);
@@ -122,6 +134,7 @@ private:
     std::mutex mutex;
     std::unordered_map<std::string, std::string> folders;  // as asked for -> as on the disk
     std::unordered_map<std::string, Listing> listings;
+    std::vector<std::string> foreign;  // the folders of foreign folders
     int rests = 0;
     std::unordered_map<std::string, struct stat> atRest;
 };
@@ -132,12 +145,18 @@ PathCache& Cache() {
     return cache;
 }
 
-// The clock of time stamps ticks only every few milliseconds.
-constexpr std::uint64_t settlingTime = 20'000'000;  // nanoseconds
-
 std::uint64_t ToNanoseconds(const timespec& time) {
     return static_cast<std::uint64_t>(time.tv_sec) * 1'000'000'000 +
            static_cast<std::uint64_t>(time.tv_nsec);
+}
+
+// Whether a folder changed so long ago that one more change would show. The clock of time stamps
+// ticks every few milliseconds, on some disks every second or every other one.
+bool IsSettled(const timespec& changed) {
+    const std::uint64_t tick = changed.tv_nsec == 0 ? 2'500'000'000 : 20'000'000;
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return ToNanoseconds(now) > ToNanoseconds(changed) + tick;
 }
 
 const char* SystemName(const std::string& folder) {
@@ -171,14 +190,9 @@ const Listing* PathCache::Current(const std::string& folder, const struct stat& 
 }
 
 const Listing* PathCache::Read(const std::string& folder, const struct stat& status) {
-    timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
+    Listing listing{Stamp(status), IsSettled(status.st_mtim), {}};
     DIR* stream = opendir(SystemName(folder));
     if (!stream) return nullptr;
-    Listing listing{Stamp(status), false, {}};
-    const double age = static_cast<double>(now.tv_sec - status.st_mtim.tv_sec) +
-                       static_cast<double>(now.tv_nsec - status.st_mtim.tv_nsec) * 1e-9;
-    listing.settled = age > settlingTime * 1e-9;
     while (const dirent* entry = readdir(stream)) {
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..") continue;
@@ -209,8 +223,38 @@ const FolderEntry* FindEntry(const Listing& listing, const std::string& name) {
     return match;
 }
 
+// The one in which a folder lies, or which it is. Empty when it belongs to the player himself.
+std::string PathCache::GetForeignFolder(const std::string& folder) const {
+    for (const std::string& parent : foreign)
+        if (folder.size() > parent.size() && folder.starts_with(parent))
+            return folder.substr(0, folder.find('/', parent.size()));
+    return {};
+}
+
+// Whether a name may be used that stands in a foreign folder.
+bool StaysInside(const std::string& home, const std::string& path) {
+    struct stat status;
+    if (lstat(path.c_str(), &status) != 0) return true;  // it is free
+    if (S_ISLNK(status.st_mode)) {
+        std::error_code error;
+        const std::string target = std::filesystem::canonical(path, error).string();
+        const std::string folder = std::filesystem::canonical(home, error).string() + "/";
+        if (error || !target.starts_with(folder) || stat(path.c_str(), &status) != 0) return false;
+    }
+    return S_ISREG(status.st_mode) || S_ISDIR(status.st_mode);
+}
+
 // None when the folder itself is gone.
 std::optional<Found> PathCache::FindIn(const std::string& folder, const std::string& name) {
+    std::optional<Found> found = LookIn(folder, name);
+    const std::string home = GetForeignFolder(folder);
+    if (home.empty()) return found;
+    for (std::string other = name; found && !StaysInside(home, found->path);)
+        found = LookIn(folder, other += '~');
+    return found;
+}
+
+std::optional<Found> PathCache::LookIn(const std::string& folder, const std::string& name) {
     struct stat status;
     if (!LookAt(folder, status) || !S_ISDIR(status.st_mode)) {
         listings.erase(folder);
@@ -298,14 +342,27 @@ bool FolderExists(std::string_view name) {
     return Cache().Find(Normalise(name)).isFolder;
 }
 
+bool IsBrokenLink(std::string_view name) {
+    std::error_code error;
+    const std::string path = ResolvePath(Normalise(name));
+    return std::filesystem::is_symlink(path, error) && !std::filesystem::exists(path, error);
+}
+
+bool IsOwnFile(std::string_view name) {
+    struct stat status;
+    return stat(ResolvePath(name).c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
+void SetForeignFolders(const std::vector<std::string>& parents) {
+    Cache().SetForeign(parents);
+}
+
 std::uint64_t GetFolderStamp(const std::string& folder) {
     struct stat status;
     if (!Cache().GetStatus(folder, status) || !S_ISDIR(status.st_mode)) return 0;
-    timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
-    const std::uint64_t changed = ToNanoseconds(status.st_mtim);
-    if (ToNanoseconds(now) < changed + settlingTime) return 0;
-    return changed ^ static_cast<std::uint64_t>(status.st_ino) << 40;
+    if (!IsSettled(status.st_mtim)) return 0;
+    return (ToNanoseconds(status.st_mtim) + GetFolderChanges(status)) ^
+           static_cast<std::uint64_t>(status.st_ino) << 40;
 }
 
 FoldersAtRest::FoldersAtRest() {
@@ -378,7 +435,10 @@ bool IsPlainName(std::string_view name) {
 }
 
 std::FILE* OpenFile(std::string_view name, const char* mode) {
-    return std::fopen(ResolvePath(name).c_str(), mode);
+    const std::string path = ResolvePath(name);
+    std::FILE* const file = std::fopen(path.c_str(), mode);
+    if (file && *mode != 'r') CountFolderChange(path);
+    return file;
 }
 
 bool ReadWholeFile(std::string_view name, std::string& content) {
@@ -395,20 +455,24 @@ bool ReadWholeFile(std::string_view name, std::string& content) {
 }
 
 bool CreateFolder(std::string_view name) {
-    const Found found = Cache().Find(Normalise(name));
+    const std::string path = Normalise(name);
+    const Found found = Cache().Find(path);
     if (found.isFolder) return true;
-    std::error_code error;
-    std::filesystem::create_directories(found.path, error);
-    errno = error.value();
-    return !error;
+    const std::size_t slash = path.find_last_of('/');
+    if (slash != std::string::npos && slash > 0 && !CreateFolder(path.substr(0, slash)))
+        return false;
+    // Another program may have been faster.
+    if (mkdir(found.path.c_str(), 0777) != 0) return errno == EEXIST && IsFolderStatus(found.path);
+    CountFolderChange(found.path);
+    return true;
 }
 
 bool DeleteOneFile(std::string_view name) {
-    return unlink(ResolvePath(name).c_str()) == 0;
+    return Unlink(ResolvePath(name));
 }
 
 bool RenameFile(std::string_view from, std::string_view to) {
-    return std::rename(ResolvePath(from).c_str(), ResolvePath(to).c_str()) == 0;
+    return Rename(ResolvePath(from), ResolvePath(to));
 }
 
 bool DeleteFolderTree(std::string_view name) {
@@ -419,6 +483,8 @@ bool DeleteFolderTree(std::string_view name) {
     }
     std::error_code error;
     std::filesystem::remove_all(found.path, error);
+    CountFolderChange(found.path);
+    Cache().Forget();  // what lay below it may come back under the same numbers
     errno = error.value();
     return !error;
 }

@@ -4,17 +4,18 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 
 bool MakePrivateFile(std::string_view name, std::string_view content) {
     const std::string path = ResolvePath(name);
-    const int descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    const int descriptor = OpenToWrite(path, O_WRONLY | O_EXCL, 0600);
     if (descriptor < 0) return false;
     const bool written =
         write(descriptor, content.data(), content.size()) == ssize_t(content.size()) &&
         fsync(descriptor) == 0;
     if (close(descriptor) == 0 && written) return true;
-    unlink(path.c_str());
+    Unlink(path);
     return false;
 }
 

@@ -7,11 +7,13 @@
 
 #include <cerrno>
 
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 
 std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::uint64_t& size) {
-    const int flags = (writable ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0) | O_CLOEXEC;
-    const int handle = open(ResolvePath(name).c_str(), flags, 0666);
+    const std::string path = ResolvePath(name);
+    const int access = writable ? O_RDWR : O_RDONLY;
+    const int handle = create ? OpenToWrite(path, access) : open(path.c_str(), access | O_CLOEXEC);
     if (handle < 0) return nullptr;
     struct stat status;
     int reason = 0;

@@ -6,9 +6,22 @@
 
 namespace {
 constexpr char magic[] = {'k', '7', 'q', '@'};
+
+// What the objects of a game are named after when another user has its own name.
+std::string NameAmongUsers(const std::string& game) {
+    return game + "." + std::to_string(UserNumber());
 }
+}  // namespace
 
 bool RequestBlock::Create(const std::string& game) {
+    return CreateAs(game) || (!memory.IsTaken() && CreateAs(NameAmongUsers(game)));
+}
+
+bool RequestBlock::Open(const std::string& game) {
+    return OpenAs(game) || OpenAs(NameAmongUsers(game));
+}
+
+bool RequestBlock::CreateAs(const std::string& game) {
     // The memory comes first: whoever owns it may remove left-over signals.
     if (memory.Create(game + "_mem", size) && request.Create(game + "_request", false) &&
         result.Create(game + "_result", false)) {
@@ -24,7 +37,7 @@ bool RequestBlock::Create(const std::string& game) {
     return false;
 }
 
-bool RequestBlock::Open(const std::string& game) {
+bool RequestBlock::OpenAs(const std::string& game) {
     // A game that is starting has the memory for a moment before the signals.
     const auto isReady = [this] {
         return std::memcmp(GetHeader().magic, magic, sizeof magic) == 0;
@@ -38,7 +51,7 @@ bool RequestBlock::Open(const std::string& game) {
     }
     Close();
     // Being the owner for a moment removes everything.
-    if (SharedMemory::Exists(game + "_mem") && Create(game)) Close();
+    if (SharedMemory::Exists(game + "_mem") && CreateAs(game)) Close();
     return false;
 }
 

@@ -41,7 +41,8 @@ struct RequestBlock {
 
     // ---- For the engine
 
-    // False when another engine runs the same game, or there is no room.
+    // False when another engine of this user runs the same game, or there is no room. When another
+    // user of the machine has the names already, the user's number is added to them.
     bool Create(const std::string& game);
     struct Request {
         std::string text;
@@ -53,7 +54,7 @@ struct RequestBlock {
 
     // ---- For vexo
 
-    // False when the game isn't running; what a crash may have left is removed.
+    // False when the user's game isn't running; what a crash may have left is removed.
     bool Open(const std::string& game);
     // Waits until it is this one's turn. False when the game has ended.
     bool SendRequest(std::string_view text);
@@ -64,6 +65,10 @@ struct RequestBlock {
 
     Header& GetHeader() const { return *reinterpret_cast<Header*>(memory.GetData()); }
     char* GetText() const { return memory.GetData() + sizeof(Header); }
+
+private:
+    bool CreateAs(const std::string& name);
+    bool OpenAs(const std::string& name);
 };
 static_assert(sizeof(RequestBlock::Header) == 24);
 static_assert(std::atomic<RequestBlock::Stage>::is_always_lock_free);

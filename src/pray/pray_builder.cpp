@@ -6,6 +6,7 @@
 #include "foundation/strings.h"
 #include "foundation/tokeniser.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
 
@@ -27,7 +28,7 @@ public:
         if (!FileExists(sourceFile) || !ReadWholeFile(sourceFile, text)) {
             throw BuildError{"Oh dear, couldn't open input file " + sourceFile};
         }
-        source.str(text);
+        source.str(DecodeText(text));
         Advance();
         Expect(Tokeniser::String);  // the language
         Advance();

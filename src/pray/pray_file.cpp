@@ -49,6 +49,18 @@ Bytef* Bytes(std::string& text) {
     return reinterpret_cast<Bytef*>(text.data());
 }
 
+// No stream unpacks to more than this.
+std::int64_t GetMostUnpacked(std::int64_t packedSize) {
+    return packedSize * 1032 + 64;
+}
+
+// What a chunk unpacks to, as far as its header can be true.
+std::int64_t GetUnpackedSize(const Header& header, std::int64_t fileSize) {
+    const std::int64_t stored = std::clamp<std::int64_t>(header.packedSize, 0, fileSize);
+    return std::clamp<std::int64_t>(header.size, 0,
+                                    header.IsPacked() ? GetMostUnpacked(stored) : stored);
+}
+
 }  // namespace
 
 // ---- Reading ------------------------------------------------------------------------------------
@@ -58,12 +70,21 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
     if (!file || !BeginsAsPray(file.get())) return std::nullopt;
     std::vector<PrayChunk> chunks;
     std::int64_t offset = magic.size();
+    // Far more than honest packages need. Only what says the same over and over packs better, and
+    // strangers fill memories and disks with it. Each start looks at every chunk.
+    constexpr std::size_t mostChunks = 1 << 16;
+    const std::int64_t fileSize = GetFileStamp(ResolvePath(path)).size;
+    std::int64_t room = (256 << 20) + 16 * fileSize;
     for (Header header; ReadHeader(file.get(), header);) {
         chunks.push_back({std::string(header.name, strnlen(header.name, nameSize)),
                           std::string(header.type, sizeof header.type), offset, header.IsPacked()});
         if (header.packedSize < 0) break;
+        room -= GetUnpackedSize(header, fileSize);
         offset += static_cast<std::int64_t>(sizeof header) + header.packedSize;
-        if (std::fseek(file.get(), offset, SEEK_SET) != 0) return std::nullopt;
+        if (room < 0 || chunks.size() > mostChunks ||
+            std::fseek(file.get(), offset, SEEK_SET) != 0) {
+            return std::nullopt;
+        }
     }
     return chunks;
 }
@@ -144,9 +165,9 @@ private:
     }
 
     std::string Unpack(std::string& packed) {
-        // No stream unpacks to more than this, so a header that says so can't have the memory.
-        const std::size_t most = packed.size() * 1032 + 64;
-        std::string data(std::min(static_cast<std::size_t>(header.size), most), '\0');
+        // A header that lies can't have the memory.
+        const std::int64_t most = GetMostUnpacked(static_cast<std::int64_t>(packed.size()));
+        std::string data(static_cast<std::size_t>(std::min<std::int64_t>(header.size, most)), '\0');
         z_stream zlib{};
         int result = inflateInit2(&zlib, 15);
         if (result == Z_OK) {

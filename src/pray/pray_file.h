@@ -55,7 +55,7 @@ struct PrayChunk {
 };
 
 // The chunks of a file in their order. A last one that isn't all there is left out. None when this
-// is no PRAY file, or can't be opened.
+// is no PRAY file, can't be opened, or would unpack to far more than an honest one.
 std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path);
 
 // The data of the chunk whose header lies there. The name only serves the error texts.

@@ -1,7 +1,6 @@
 #include "pray/pray_manager.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
@@ -35,20 +34,23 @@ void CondemnPrayFile(const PrayException& fault) {
     }
 }
 
+const PrayChunk* FindBlockedChunk(const std::string& file, const std::vector<PrayChunk>& chunks) {
+    const auto& tags = Catalogue::Instance().GetTags();
+    const auto tag = tags.find("pray_allow_chunks " + GetFileExtension(file));
+    if (tag == tags.end()) return nullptr;
+    const std::vector<std::string>& allowed = tag->second.strings;
+    const auto blocked = std::ranges::find_if(chunks, [&](const PrayChunk& chunk) {
+        return std::ranges::find(allowed, chunk.type) == allowed.end();
+    });
+    return blocked != chunks.end() ? &*blocked : nullptr;
+}
+
 // ---- The index ----------------------------------------------------------------------------------
 
 void PrayManager::FindFolders(const std::string& itsInbox) {
-    folders.clear();
-    const auto addAll = [this](std::int32_t kind) {
-        for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(kind); ++set)
-            folders.push_back(DirectoryManager::GetDirectory(kind, set, false));
-    };
-    addAll(DirectoryKind::Resources);
-    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
-    const std::string own = DirectoryManager::GetDirectory(DirectoryKind::Resources, set, true);
-    if (own != DirectoryManager::GetDirectory(DirectoryKind::Resources, set, false))
-        folders.push_back(own);
-    addAll(DirectoryKind::ExportedCreatures);
+    folders = DirectoryManager::GetFolders(DirectoryKind::Resources);
+    const auto& creatures = DirectoryManager::GetFolders(DirectoryKind::ExportedCreatures);
+    folders.insert(folders.end(), creatures.begin(), creatures.end());
     inbox = itsInbox;
     folders.push_back(inbox);
     std::erase(folders, "");
@@ -115,19 +117,10 @@ void PrayManager::ScanFile(IndexedFile& file) {
         QuarantinePrayFile(file.path, "Incoming pray file fails basic checks");
         return;
     }
-    // A game may allow only some types of chunks in files from far away.
-    const std::string extension = GetFileExtension(file.path);
-    const Catalogue::Tag* allowed = nullptr;
-    const auto& tags = Catalogue::Instance().GetTags();
-    if (const auto tag = tags.find("pray_allow_chunks " + extension); tag != tags.end())
-        allowed = &tag->second;
-    for (const PrayChunk& chunk : *scanned) {
-        if (!allowed || std::find(allowed->strings.begin(), allowed->strings.end(), chunk.type) !=
-                            allowed->strings.end()) {
-            continue;
-        }
-        QuarantinePrayFile(file.path,
-                           "Chunk type " + chunk.type + " blocked for file extension " + extension);
+    if (const PrayChunk* const blocked = FindBlockedChunk(file.path, *scanned)) {
+        QuarantinePrayFile(file.path, "Chunk type " + blocked->type +
+                                          " blocked for file extension " +
+                                          GetFileExtension(file.path));
         return;
     }
     file.chunks = std::move(*scanned);
@@ -138,18 +131,15 @@ void PrayManager::IndexFiles() {
     namesByType.clear();
     for (const IndexedFile& file : files) {
         const bool isReceived = IsReceived(file.path);
-        // The file of a creature begins with its life.
-        const bool isInstalled =
-            !isReceived && !file.chunks.empty() && file.chunks.front().type != "GLST";
         for (const PrayChunk& chunk : file.chunks) {
             std::vector<Entry>& entries = chunks[chunk.name];
             // Of two chunks in one file, the later one counts.
             std::erase_if(entries, [&](const Entry& entry) { return entry.file == file.path; });
-            const bool yields =
-                isReceived && std::ranges::any_of(entries, std::identity(), &Entry::isInstalled);
+            // Those of others stand first, so that his own count.
+            const auto place =
+                isReceived ? std::ranges::find(entries, false, &Entry::isReceived) : entries.end();
             entries.insert(
-                yields ? entries.begin() : entries.end(),
-                {file.path, chunk.type, chunk.offset, chunk.packed, isInstalled, nullptr});
+                place, {file.path, chunk.type, chunk.offset, chunk.packed, isReceived, nullptr});
         }
     }
 }
@@ -206,8 +196,13 @@ const std::vector<std::string>& PrayManager::ListChunksOfType(const std::string&
     return found != namesByType.end() ? found->second : none;
 }
 
+bool PrayManager::HasOwnChunk(const std::string& name) const {
+    const Entry* const entry = FindEntry(name);
+    return entry && !entry->isReceived;
+}
+
 void PrayManager::RequireNewName(const std::string& name) const {
-    if (CheckChunk(name) == absent) return;
+    if (!HasOwnChunk(name)) return;
     throw PrayException("Chunk already exists in PrayManager::AddChunkToFile - " + name,
                         PrayException::chunkExists);
 }
@@ -229,4 +224,8 @@ void PrayManager::PurgeCache(bool force) {
             if (force || entry.data.use_count() == 1) entry.data.reset();
         }
     }
+}
+
+void PrayManager::ForgetChunk(const std::string& name, const std::string& preferredFile) {
+    if (const Entry* entry = FindEntry(name, preferredFile)) entry->data.reset();
 }

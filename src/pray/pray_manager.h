@@ -15,7 +15,7 @@ using PrayChunkData = std::shared_ptr<const std::string>;
 
 // Knows every chunk of every PRAY file in the game's folders, by name. Where several files have a
 // chunk of one name, the file counts whose path sorts last; who knows better says which he prefers.
-// But what other players have sent never hides an agent that is installed here.
+// But what other players have sent never hides what is the player's own.
 //
 // A file that proves broken is moved out of the way before the PrayException leaves.
 class PrayManager {
@@ -49,10 +49,14 @@ public:
     // Refuses names that are there already. A new chunk is found after a rescan.
     void AddChunkToFile(const std::string& name, const std::string& type, const std::string& path,
                         std::string_view data);
-    // Throws when it is there already.
+    // Whether the player has this chunk himself, apart from what others have sent.
+    bool HasOwnChunk(const std::string& name) const;
+    // Throws when he has.
     void RequireNewName(const std::string& name) const;
     // Forgets data that nobody holds any more, or all.
     void PurgeCache(bool force);
+    // The same for a chunk that won't be needed again soon.
+    void ForgetChunk(const std::string& name, const std::string& preferredFile = {});
 
 private:
     struct IndexedFile {
@@ -66,7 +70,7 @@ private:
         std::string type;
         std::int64_t offset;
         bool packed;
-        bool isInstalled;            // neither a creature's nor sent by another player
+        bool isReceived;
         mutable PrayChunkData data;  // when it was read
     };
     // What the list of files depends on.
@@ -89,6 +93,10 @@ private:
     std::map<std::string, std::vector<Entry>> chunks;  // the entry that counts is the last
     std::unordered_map<std::string, std::vector<std::string>> namesByType;
 };
+
+// A game may allow only some types of chunks in files from far away, by the endings of their names.
+// The first chunk that it doesn't; null when all are allowed.
+const PrayChunk* FindBlockedChunk(const std::string& file, const std::vector<PrayChunk>& chunks);
 
 // What becomes of the file that an exception is about. One that only can't be read or written now
 // stays.

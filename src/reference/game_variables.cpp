@@ -19,9 +19,9 @@ const DocTable& GameVariablesTable() {
              "only creatures that may be selected, as the GAME variable Vortaggot tells."},
             {"@engine_dumb_vivarions@", "Integer", "0", "1 stops creatures from babbling."},
             {"@engine_pointerCanCarryObjectsBetweenMetaRooms@", "Integer", "0",
-             "With 0 the pointer drops what it carries when the view goes to another metaroom.  "
-             "With any other value it keeps it, so that things can be carried from one metaroom to "
-             "another."},
+             "With 0 the pointer drops what it carries when the camera follows an agent to another "
+             "metaroom.  With any other value it keeps it then, and also when a script says "
+             "@#DROP@."},
             {"@engine_password@", "String", "&lt;NONE&gt;",
              "The world's password.  All that it does is to be what PSWD returns, so that the "
              "scripts that switch worlds can ask for it."},
@@ -68,8 +68,8 @@ const DocTable& GameVariablesTable() {
             {},
             {"@engine_mute@", "Integer", "0", "1 mutes the MIDI player."},
             {"@engine_playAllSoundsAtMaximumLevel@", "Integer", "0",
-             "With any value but 0, the sounds of agents are played at full volume and from the "
-             "centre, wherever the agents are."},
+             "With any value but 0, agents in view are heard at full volume and from the centre, "
+             "and those out of view are silent."},
             {"@engine_usemidimusicsystem@", "Integer", "0",
              "With any value but 0, the music is MIDI files in place of MNG files."},
             {"@engine_mute_options@", "Integer", "0",

@@ -27,7 +27,8 @@ const DocTable& MachineConfigurationTable() {
              "The number of the set of folders that counts as the main one; 0 is the game's own."},
             {"Main Directory", "String", ".",
              "The game's root folder.  The folders below are in it unless they are set; one that "
-             "is set is looked for where the game starts.  To use the data of a second game as "
+             "is set is looked for where the game starts.  When that is the root folder itself, "
+             "new files still go to the folder that is usual.  To use the data of a second game as "
              "well, put the prefix \"Auxiliary &lt;n&gt; \" before any of these options, as in "
              "\"Auxiliary 1 Bootstrap Directory\"."},
             Folder(DirectoryKind::Sounds, "Where sounds are."),

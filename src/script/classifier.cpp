@@ -20,7 +20,9 @@ void Classifier::WriteText(std::ostream& stream, bool withEvent) const {
 
 void Classifier::WriteHelpText(std::ostream& stream) const {
     const std::string tag = FindCatalogueTag("Agent Help");
-    if (!tag.empty()) stream << " (" << Catalogue::Instance().Get(tag, 0) << ')';
+    // Gifts bring such texts, and reports of errors must not fail for want of one.
+    const Catalogue& catalogue = Catalogue::Instance();
+    if (catalogue.FindTag(tag).value_or(0) > 0) stream << " (" << catalogue.Get(tag, 0) << ')';
 }
 
 std::string Classifier::FindCatalogueTag(const std::string& stub) const {

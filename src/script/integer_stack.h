@@ -7,9 +7,9 @@
 
 #include "foundation/archive.h"
 
-// Where a script's loops and subroutines begin, and how often they still run. Most scripts are in one
-// loop: its numbers lie in the machine itself, so that a tick of very many agents has no other piece
-// of memory to fetch for them.
+// Where a script's loops and subroutines begin, and how often they still run. Most scripts are in
+// one loop: its numbers lie in the machine itself, so that a tick of very many agents has no other
+// piece of memory to fetch for them.
 class IntegerStack {
 public:
     bool IsEmpty() const { return size == 0; }

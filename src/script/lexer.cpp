@@ -12,7 +12,8 @@ constexpr std::string_view escapeLetters = "\"'\\0nrt";
 constexpr std::string_view escapedCharacters("\"'\\\0\n\r\t", escapeLetters.size());
 
 bool IsControl(char c) {
-    return (c >= 0 && c < ' ') || c == 127;
+    const auto byte = static_cast<unsigned char>(c);  // a char has a sign on some machines only
+    return byte < ' ' || byte == 127;
 }
 
 bool EndsWord(char c) {

@@ -7,6 +7,7 @@
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 #include "script/lexer.h"
 #include "script/orderiser.h"
 #include "script/request.h"
@@ -77,6 +78,7 @@ private:
 struct VxsInstaller::EventSection {
     std::string header;  // "scrp 2 21 0 9"
     Section code;
+    std::string openUntil{};  // where its "endm" is missing: the next header, or the file's end
 };
 
 struct VxsInstaller::Sections {
@@ -103,8 +105,7 @@ bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std
     bool done = false;
     std::string content;
     if (ReadWholeFile(path, content)) {
-        std::istringstream source(std::move(content));
-        done = ReadFile(source, options, errors);
+        done = ReadText(content, options, errors);
     } else {
         ShowError(LastSystemErrorText(), errors);
     }
@@ -112,7 +113,8 @@ bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std
     return done;
 }
 
-bool VxsInstaller::ReadFile(std::istream& source, const Options& options, std::ostream* errors) {
+bool VxsInstaller::ReadText(const std::string& text, const Options& options, std::ostream* errors) {
+    std::istringstream source(DecodeText(text));
     const Sections sections = Split(source, options);
     if (!sections.removal.GetText().empty()) RunScript(sections.removal, errors);
     for (const EventSection& section : sections.events) {
@@ -129,17 +131,17 @@ VxsInstaller::Sections VxsInstaller::Split(std::istream& source, const Options& 
     LineReader reader{source};
     const std::string& line = reader.line;
     bool more = reader.Next();
-    // Some editors mark a file as UTF-8 by these bytes.
-    if (line.starts_with("\xEF\xBB\xBF")) reader.line.erase(0, 3);
     while (more) {
         Section code;
         if (line.starts_with("scrp")) {
-            std::string header = line;
-            while ((more = reader.Next()) && !line.starts_with("endm"))
-                code.Add(reader);
-            if (!options.dropEventSections) {
-                sections.events.push_back({std::move(header), std::move(code)});
+            EventSection section{line, {}};
+            while ((more = reader.Next()) && !line.starts_with("endm")) {
+                const bool isHeader = line.starts_with("scrp") || line.starts_with("rscr");
+                if (isHeader && section.openUntil.empty()) section.openUntil = line;
+                section.code.Add(reader);
             }
+            if (!more && section.openUntil.empty()) section.openUntil = "the end of the file";
+            if (!options.dropEventSections) sections.events.push_back(std::move(section));
         } else if (line.starts_with("rscr")) {
             while (options.runRemovalSection && reader.Next() && !line.starts_with("endm"))
                 code.Add(reader);
@@ -170,6 +172,10 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         return false;
     }
     const Classifier classifier(family, genus, species, event);
+    const std::string open =
+        section.openUntil.empty()
+            ? ""
+            : "There is no endm between " + section.header + " and " + section.openUntil + '\n';
 
     Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(section.code.GetText());
@@ -178,6 +184,7 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         classifier.WriteHelpText(message);
         message << '\n' << compiler.GetErrorText() << '\n';
         VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.code.GetText());
+        if (!open.empty()) message << '\n' << open;
         ShowError(message.str(), errors, section.code.GetLine(compiler.GetErrorPosition()));
         return false;
     }
@@ -190,6 +197,8 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         ShowError(message.str(), errors);
         return false;
     }
+    // That may be meant. Whoever has lost his install text by it reads why.
+    if (errors) *errors << open;
     return true;
 }
 

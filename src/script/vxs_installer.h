@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <iosfwd>
 #include <string>
@@ -33,7 +34,7 @@ public:
     // Both return whether all event scripts were installed and all install scripts ended well.
     // What went wrong is written to the stream, or else shown in a dialog.
     bool OpenFile(const std::string& path, const Options& options, std::ostream* errors = nullptr);
-    bool ReadFile(std::istream& source, const Options& options, std::ostream* errors = nullptr);
+    bool ReadText(const std::string& text, const Options& options, std::ostream* errors = nullptr);
 
 private:
     class Section;

@@ -10,6 +10,11 @@
 
 namespace {
 
+// Strangers make sounds too, and a small package may unpack to a very long one. These lie far above
+// what games play: the longest lasts eleven minutes at 48,000 frames for each second.
+constexpr int highestRate = 384'000;
+constexpr std::uint32_t mostFrames = 1 << 25;
+
 std::unique_ptr<SoundWave> Fail(const std::string& what) {
     std::cerr << what << ": " << SDL_GetError() << std::endl;
     return nullptr;
@@ -18,6 +23,10 @@ std::unique_ptr<SoundWave> Fail(const std::string& what) {
 // Takes over what SDL has read.
 std::unique_ptr<SoundWave> ConvertWave(const SDL_AudioSpec& spec, Uint8* data, Uint32 size) {
     const std::unique_ptr<Uint8, decltype(&SDL_free)> source(data, SDL_free);
+    if (spec.freq > highestRate || size / SDL_AUDIO_FRAMESIZE(spec) > mostFrames) {
+        SDL_SetError("It is too long, or too fast");
+        return Fail("This can't be played");
+    }
     const SDL_AudioSpec wanted{SDL_AUDIO_F32, 2, spec.freq};
     Uint8* converted = nullptr;
     int convertedSize = 0;
@@ -45,7 +54,13 @@ std::unique_ptr<SoundWave> LoadSoundFile(const std::string& path) {
     SDL_AudioSpec spec;
     Uint8* data = nullptr;
     Uint32 size = 0;
-    if (!SDL_LoadWAV(ResolvePath(path).c_str(), &spec, &data, &size)) {
+    const std::string file = ResolvePath(path);
+    if (GetFileStamp(file).size >
+        std::int64_t{mostFrames} * std::int64_t{sizeof(SoundWave::Frame)}) {
+        SDL_SetError("It is too long");
+        return Fail("Not loaded: " + path);
+    }
+    if (!SDL_LoadWAV(file.c_str(), &spec, &data, &size)) {
         return Fail("SDL_LoadWAV failed for " + path);
     }
     return ConvertWave(spec, data, size);

@@ -1,7 +1,8 @@
 #include "world/warp_in.h"
 
-#include "foundation/directory_manager.h"
+#include "foundation/file_path.h"
 #include "foundation/strings.h"
+#include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "world/modules.h"
 
@@ -13,11 +14,22 @@ std::string MakeUserFolder(const char* name) {
     std::string user = network ? LowerCased(network->GetUserName()) : "";
     MakeSafeFileName(user);
     if (user.empty()) user = "None";
-    const std::string users = DirectoryManager::GetDirectory(
-        DirectoryKind::Users, DirectoryManager::GetMainAuxiliary(), false);
-    const std::string path = users + user + "/" + name + "/";
+    const std::string path =
+        DirectoryManager::GetHome(DirectoryKind::Users) + user + "/" + name + "/";
     CreateFolder(path);
     return path;
+}
+
+// Nobody may be in both places afterwards, or there would be two of him.
+void MoveFile(const std::string& from, const std::string& to) {
+    std::string content, other;
+    if (FileExists(to)) {
+        // An earlier move ended halfway.
+        if (ReadWholeFile(from, content) && ReadWholeFile(to, other) && content == other)
+            DeleteOneFile(from);
+    } else if (!RenameDurably(from, to) && FileExists(from)) {
+        DeleteOneFile(to);
+    }
 }
 
 }  // namespace
@@ -28,4 +40,22 @@ std::string GetWarpInDirectory() {
 
 std::string GetWarpOutDirectory() {
     return MakeUserFolder("Warp Out");
+}
+
+void FetchWaitingTravellers() {
+    const std::string old = DirectoryManager::GetDirectory(DirectoryKind::Users, 0, false);
+    const std::string& home = DirectoryManager::GetHome(DirectoryKind::Users);
+    std::vector<std::string> users;
+    // An auxiliary game has users of its own.
+    if (old != home && !DirectoryManager::GetUserDataRoot().empty())
+        FileList::GatherDirectories(old, users);
+    for (const std::string& user : users) {
+        for (const char* folder : {"/Warp In/", "/Warp Out/"}) {
+            std::vector<std::string> files;
+            if (!FileList::Gather(old + user + folder, files, "*")) continue;
+            CreateFolder(home + user + folder);
+            for (const std::string& file : files)
+                MoveFile(old + user + folder + file, home + user + folder + file);
+        }
+    }
 }

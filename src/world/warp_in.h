@@ -7,3 +7,7 @@
 std::string GetWarpInDirectory();
 // The same for what he sends.
 std::string GetWarpOutDirectory();
+
+// Takes along what has waited since before the player's data was kept apart from the game. At the
+// start, when nobody else looks there.
+void FetchWaitingTravellers();

@@ -6,11 +6,11 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "agents/script_event.h"
+#include "display/camera.h"
 #include "display/display_engine.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
-#include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "heredity/moniker.h"
 #include "map/map.h"
@@ -78,9 +78,7 @@ void World::MakeFirstPlace() {
     constexpr float size = 8000;
     if (map->GetWidth() < size && map->GetHeight() < size)
         map->SetSize(size, size, map->GetCellSize());
-    std::string background = "GreatOutdoors";
-    Configurator::User().Get("Default Background", background);
-    const int place = map->AddMetaRoom(0, 0, 800, 600, background);
+    const int place = map->AddMetaRoom(0, 0, 800, 600, Camera::GetDefaultBackground());
     map->AddRoom(place, 0, 200, 0, 0, 100, 300);
     const int upperRight = map->AddRoom(place, 200, 400, 0, 0, 300, 200);
     map->AddRoom(place, 0, 200, 100, 300, 500, 500);
@@ -99,13 +97,19 @@ VEXOVar& World::GetGameVar(const std::string& name) {
     return variable->second;
 }
 
+const VEXOVar& World::GetGameNumber(const std::string& name) {
+    const VEXOVar& value = GetGameVar(name);
+    return value.IsNumber() ? value : VEXOVar::NoParameter;
+}
+
 std::int32_t World::GetMetabolicFairness() const {
     const auto found = gameVariables.find("engine_metabolic_fairness");
-    return found == gameVariables.end() ? 0 : found->second.GetInteger();
+    return found == gameVariables.end() || !found->second.IsNumber() ? 0
+                                                                     : found->second.GetInteger();
 }
 
 void World::ReadEngineGameVars() {
-    const auto number = [this](const char* name) { return GetGameVar(name).GetInteger(); };
+    const auto number = [this](const char* name) { return GetGameNumber(name).GetInteger(); };
     const std::int32_t day = number("engine_LengthOfDayInMinutes");
     if (day != 0) calendar.minutesPerDay = day;
     const std::int32_t season = number("engine_LengthOfSeasonInDays");

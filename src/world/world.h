@@ -121,6 +121,9 @@ public:
 
     // Makes the variable when there is none. Throws for an empty name.
     VEXOVar& GetGameVar(const std::string& name);
+    // For the engine, which wants a number there: scripts may have put anything into it, and that
+    // counts as 0.
+    const VEXOVar& GetGameNumber(const std::string& name);
     GameVariables& GetGameVariables() { return gameVariables; }
     // What creatures may not get away with: see engine_metabolic_fairness.
     std::int32_t GetMetabolicFairness() const;
@@ -152,6 +155,11 @@ public:
     static std::string GetBasementDirectory();
     static std::string GetPorchDirectory();
     std::vector<std::string> porchImports;
+    // The moniker is empty when only a copy of the creature came in.
+    void AddPorchImport(const std::string& file, const std::string& moniker);
+    // The creature has left again. Of the two files, only the new one may come back, unless a saved
+    // world counts on the other.
+    void DropPorchImport(const std::string& moniker);
 
     // ---- Looks ----------------------------------------------------------------------------------
 
@@ -234,6 +242,7 @@ private:
     std::vector<FilePath> filesGivenUp;
     std::vector<FilePath> filesForAttic;
     std::vector<FilePath> filesCreated;
-    std::vector<FilePath> filesToFlush;  // by the next save
-    std::size_t filesInSave = 0;         // those of them that the running save flushes
+    std::map<std::string, std::string> unsavedImports;  // files in the porch, by moniker
+    std::vector<FilePath> filesToFlush;                 // by the next save
+    std::size_t filesInSave = 0;  // those of them that the running save flushes
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "display/main_camera.h"
 #include "display/progress_indicator.h"
@@ -48,17 +49,19 @@ void SkipOldTimeStamps(VivarionsArchive& archive) {
     archive.ReadBytes(stamps, sizeof stamps);
 }
 
-// Ends the indicator and the mark of a read, however the read ends. Agents that were doomed when
-// the world was saved die as soon as all agents are there, and the rest of the archive may refer to
-// them.
+// Who was to die when the world was saved. All of the archive may refer to them and their cameras,
+// so they live until it is read.
+void KillDoomedAgents() {
+    for (AgentWalk walk; Agent* agent = walk.Next();) {
+        if (agent->markedForDeath) AgentManager::Instance().KillAgent(agent);
+    }
+}
+
+// Ends the indicator and the mark of a read, however the read ends.
 class ReadingScope {
 public:
-    explicit ReadingScope(bool& mark) : reading(mark) {
-        reading = true;
-        AgentHandle::KeepDeadAgents();
-    }
+    explicit ReadingScope(bool& mark) : reading(mark) { reading = true; }
     ~ReadingScope() {
-        AgentHandle::FreeDeadAgents();
         reading = false;
         ProgressIndicator::End();
     }
@@ -222,6 +225,7 @@ bool World::Read(VivarionsArchive& archive, std::int32_t size) {
     if (version < firstVersionWithTintsAhead && appState.dialect != Dialect::Village)
         DescribeTints(record);
     if (version >= firstVersionWithModules) ReadModules(archive);
+    KillDoomedAgents();
     archive.SetProgress({});
     ProgressIndicator::End();
 

@@ -10,6 +10,7 @@
 #include "foundation/strings.h"
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "world/warp_in.h"
 #include "world/world.h"
@@ -69,7 +70,7 @@ void DescribeList(Record& r, std::vector<FilePath>& files) {
 // files that the list names just stay where they are.
 void WriteList(const std::string& path, std::vector<FilePath>& files) {
     const std::string temporary = path + ".tmp";
-    std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+    std::ofstream stream = OpenOutput(ResolvePath(temporary));
     VivarionsArchive archive(stream, 0);
     SaveRecord record(archive);
     DescribeList(record, files);
@@ -178,11 +179,22 @@ void World::MoveToAttic() {
     filesForAttic = std::move(later);
 }
 
+void World::AddPorchImport(const std::string& file, const std::string& moniker) {
+    porchImports.push_back(file);
+    if (!moniker.empty()) unsavedImports[moniker] = file;
+}
+
+void World::DropPorchImport(const std::string& moniker) {
+    const auto import = unsavedImports.extract(moniker);
+    if (import.empty()) return;
+    DeleteOneFile(GetPorchDirectory() + import.mapped());
+    std::erase(porchImports, import.mapped());
+}
+
 // An import that was never saved gives its file back.
 void World::ImportFromPorch() {
     const std::string porch = GetPorchDirectory();
-    const std::string exports = DirectoryManager::GetDirectory(
-        DirectoryKind::ExportedCreatures, DirectoryManager::GetMainAuxiliary(), true);
+    const std::string& exports = DirectoryManager::GetHome(DirectoryKind::ExportedCreatures);
     for (const char* pattern : {"*.creature", "*.qvcreature", "*.warp"}) {
         std::vector<std::string> names;
         FileList::Gather(porch, names, pattern);

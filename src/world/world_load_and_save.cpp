@@ -18,6 +18,7 @@
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "foundation/player_settings.h"
+#include "foundation/strings.h"
 #include "map/map.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -36,13 +37,19 @@ std::string FolderOf(const std::string& world) {
     return WithSeparator(FilePath(world, DirectoryKind::Worlds).GetLocation());
 }
 
-void SortAndDropDuplicates(std::vector<std::string>& names) {
-    std::sort(names.begin(), names.end());
-    names.erase(std::unique(names.begin(), names.end()), names.end());
+// Letter case doesn't count, as for all names of files: a copy of a game may change it.
+bool Contains(const std::vector<std::string>& names, const std::string& name) {
+    return std::ranges::any_of(
+        names, [&](const std::string& known) { return EqualsIgnoringCase(known, name); });
 }
 
-bool Contains(const std::vector<std::string>& names, const std::string& name) {
-    return std::find(names.begin(), names.end(), name) != names.end();
+void SortAndDropDuplicates(std::vector<std::string>& names) {
+    std::sort(names.begin(), names.end());
+    std::vector<std::string> distinct;
+    for (const std::string& name : names) {
+        if (!Contains(distinct, name)) distinct.push_back(name);
+    }
+    names = std::move(distinct);
 }
 
 }  // namespace
@@ -129,8 +136,7 @@ void World::ReadArchive(const std::string& file, LoadOptions options) {
 void World::BeginWithoutArchive() {
     if (name == "Startup") {
         VxsInstaller installer(*scriptorium);
-        const std::string bootstrap = DirectoryManager::GetDirectory(
-            DirectoryKind::Bootstrap, DirectoryManager::GetMainAuxiliary(), false);
+        const std::string& bootstrap = DirectoryManager::GetHome(DirectoryKind::Bootstrap);
         if (!FolderExists(bootstrap)) {
             FlightRecorder::Log(FlightRecorder::Fatal,
                                 "There are no scripts in '%s': the game stays empty",
@@ -183,6 +189,7 @@ bool World::BeginSave() {
         VivarionsArchive archive(content, compatible ? VivarionsArchive::compatibleVersion
                                                      : VivarionsArchive::currentVersion);
         StartSaving(content);
+        unsavedImports.clear();
         if (!Write(archive)) throw BasicException("World serialisation failed");
         archive.Finish();
     } catch (const std::exception& exception) {

@@ -7,13 +7,15 @@
 #include "foundation/crash_handler.h"
 #include "foundation/exception.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "world/world.h"
 
 void WorldSnapshot::Store() const {
     const std::string temporary = folder + archiveName + ".tmp";
+    errno = 0;
     try {
-        std::ofstream stream(ResolvePath(temporary), std::ios::binary);
+        std::ofstream stream = OpenOutput(ResolvePath(temporary));
         if (!stream)
             throw BasicException(
                 World::FormatFileError("Could not create temporary world archive", temporary));
@@ -29,8 +31,10 @@ void WorldSnapshot::Store() const {
             FlushToDisk(file);
         InstallArchive(temporary);
     } catch (const std::exception& exception) {
+        const std::string reason = errno != 0 ? "\n\n" + LastSystemErrorText() : "";
         std::string text = exception.what();
-        if (IsDiskFull(folder)) text += "\n\nThe disk is full. Make room on it, then save again.";
+        text +=
+            IsDiskFull(folder) ? "\n\nThe disk is full. Make room on it, then save again." : reason;
         DeleteOneFile(temporary);
         throw BasicException(text);
     }
@@ -42,8 +46,7 @@ void WorldSnapshot::InstallArchive(const std::string& temporary) const {
     const std::string live = folder + archiveName;
     const std::string older = folder + World::olderArchiveName;
     const auto fail = [](const char* message, const std::string& path) {
-        throw BasicException(
-            World::FormatFileError(message, path, "system error " + std::to_string(errno)));
+        throw BasicException(World::FormatFileError(message, path));
     };
     const std::string loaded = FileExists(live) ? live : older;
     const std::string backup = live + ".bak";

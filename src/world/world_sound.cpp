@@ -146,13 +146,11 @@ void World::UpdateMusic(bool resetHoldOff) {
 
 void World::ApplySoundGameVars() {
     if (appState.dialect == Dialect::Village && SoundManager::effects) {
-        const auto volume = gameVariables.find("engine_volume");
-        if (volume != gameVariables.end() && volume->second.GetInteger() != 0) {
-            MidiMusic::SetVolumeStep(volume->second.GetInteger());
-        }
-        MidiMusic::SetMuted(GetGameVar("engine_mute").GetInteger() == 1);
+        const std::int32_t volume = GetGameNumber("engine_volume").GetInteger();
+        if (volume != 0) MidiMusic::SetVolumeStep(volume);
+        MidiMusic::SetMuted(GetGameNumber("engine_mute").GetInteger() == 1);
     }
-    const std::int32_t muted = GetGameVar("engine_mute_options").GetInteger();
+    const std::int32_t muted = GetGameNumber("engine_mute_options").GetInteger();
     ToggleMute(0, muted >= 1 && muted <= 3 ? muted : 0);
 }
 
@@ -171,7 +169,7 @@ std::int32_t World::ToggleMute(std::int32_t kept, std::int32_t turned) {
         }
     }
     if (managers[0] && managers[1]) {
-        MidiMusic::SetMuted(GetGameVar("engine_mute").GetInteger() == 1);
+        MidiMusic::SetMuted(GetGameNumber("engine_mute").GetInteger() == 1);
     }
     return muted;
 }

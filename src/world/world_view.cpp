@@ -78,8 +78,8 @@ std::optional<std::vector<ShaderCall>> World::TakeChangedShaders() {
 // Scripts set it.
 int World::GetNudgeBorder(char side) {
     const auto found = engineVariables.find(std::string("engine_nudge_border_") + side);
-    return found == engineVariables.end() ? CameraWorld::GetNudgeBorder(side)
-                                          : found->second.GetInteger();
+    const bool isSet = found != engineVariables.end() && found->second.IsNumber();
+    return isSet ? found->second.GetInteger() : CameraWorld::GetNudgeBorder(side);
 }
 
 Vector2 World::GetCentre(const AgentHandle& agent) {

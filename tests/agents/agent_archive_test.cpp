@@ -114,7 +114,9 @@ TEST(AgentArchive, KeepsOrderIdsAndMarksInEveryVersion) {
         for (AgentWalk walk; Agent* agent = walk.Next();)
             order.push_back(agent->GetUniqueId());
         const std::int32_t last = doomed.GetIdentity()->GetUniqueId();
-        EXPECT_EQ((std::vector<std::int32_t>{last + 1, ids[1], ids[0]}), order) << version;
+        EXPECT_EQ((std::vector<std::int32_t>{last + 1, last, ids[1], ids[0]}), order) << version;
+        const AgentHandle marked = world.manager.FindAgentByUniqueId(std::uint32_t(last));
+        EXPECT_TRUE(marked.GetAgentReference().markedForDeath) << "the rest may refer to it";
         EXPECT_EQ(7, world.manager.caCategories[3]);
         EXPECT_EQ(version == 39 ? -1 : 8, world.manager.caCategories[30]);
         world.Install({2, 1, 1, 150}, "setv ov00 _p1_ setv ov01 strl _p2_");
@@ -208,6 +210,7 @@ TEST(AgentArchive, DamageIsRefusedAndClearedAway) {
     Agent& receiver = second.GetAgentReference();
     receiver.SetInputPort(2, std::make_unique<InputPort>(second, "in", "", Vector2{}));
     receiver.ports.GetInput(2)->ConnectTo(*sender.ports.GetOutput(0));
+    receiver.ports.GetInput(2)->messageNumber = 1000;
     const std::string saved = Save(world.manager);
     Load(world.manager, saved);
     std::vector<AgentHandle> found;
@@ -216,6 +219,7 @@ TEST(AgentArchive, DamageIsRefusedAndClearedAway) {
     InputPort* input = found[1].GetAgentReference().ports.GetInput(2);
     ASSERT_TRUE(input);
     EXPECT_EQ(found[0].GetAgentReference().ports.GetOutput(0), input->GetSource());
+    EXPECT_EQ(1000, input->messageNumber);
 
     // Cut off anywhere, it fails, and nothing is left of it.
     for (std::size_t length = 200; length < saved.size(); length += 41) {

@@ -211,3 +211,13 @@ TEST(AgentManager, NewWorldsChooseTheirSmells) {
     }
     EXPECT_EQ(-1, AgentManager::Instance().caCategories[6]);
 }
+
+TEST(AgentManager, NewWorldsGoOnCounting) {
+    std::uint32_t last = 0;
+    {
+        const World world;
+        last = AgentManager::Instance().AllocateUniqueId();
+    }
+    const World world;
+    EXPECT_EQ(last + 1, AgentManager::Instance().AllocateUniqueId());
+}

@@ -30,6 +30,23 @@ TEST(AgentMovement, FallsBouncesAndRests) {
     EXPECT_EQ(hits, Variable(ball, 0));
 }
 
+// The floor falls by a tenth of its length, and so must the friction be, at least.
+TEST(AgentMovement, SlidesDownASlopeUnlessFrictionHoldsIt) {
+    AgentWorld world;
+    const int hill = world.map.AddMetaRoom(0, 1000, 1000, 500, "");
+    world.map.AddRoom(hill, 0, 1000, 1000, 1000, 1400, 1500);
+    for (const auto& [friction, slides] : {std::pair{5, true}, {20, false}}) {
+        const AgentHandle ball = world.Add({2, 1, 1}, {300, 1400});
+        ball.GetAgentReference().SetAttributes(physical);
+        ball.GetAgentReference().SetElasticity(0);
+        ball.GetAgentReference().SetFriction(friction);
+        world.Tick(400);
+        EXPECT_EQ(slides, ball.GetAgentReference().GetPosition().x > 400)
+            << ball.GetAgentReference().GetPosition().x;
+        EXPECT_NE(slides, ball.GetAgentReference().IsAtRest());
+    }
+}
+
 TEST(AgentMovement, ReflectsWithoutPhysics) {
     AgentWorld world;
     const AgentHandle ball = world.Add({2, 1, 1}, {900, 100});

@@ -176,20 +176,24 @@ TEST(AgentScripts, FailuresCostTheAgentItsScript) {
     const AgentHandle careful = world.Add({2, 1, 2});
     const AgentHandle next = world.Add({2, 1, 3});
     world.Install(OfEvent(100, 0), "targ null setv ov00 1");
+    world.Install(OfEvent(101, 0), "mind 0");
     world.Install(OfEvent(255, 2), "setv ov01 _p1_");
     world.Install(OfEvent(9, 3), "addv ov00 1");
     next.GetAgentReference().timerRate = 1;
     testing::internal::CaptureStderr();
     RunEvent(careful, 100);
     world.Tick(2);
-    EXPECT_EQ("", testing::internal::GetCapturedStderr());
     EXPECT_EQ(100, Variable(careful, 1));
+    RunEvent(careful, 101);
+    world.Tick(2);
+    EXPECT_EQ(101, Variable(careful, 1)) << "a creature was asked for";
+    EXPECT_EQ("", testing::internal::GetCapturedStderr());
 
     testing::internal::CaptureStderr();
     RunEvent(plain, 100);
     world.Tick(2);
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("2 1 1"));
-    EXPECT_EQ(4, Variable(next, 0));
+    EXPECT_EQ(6, Variable(next, 0));
 
     appState.autoKill = true;
     RunEvent(plain, 100);

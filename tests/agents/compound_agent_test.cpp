@@ -173,3 +173,28 @@ TEST_F(CompoundAgentTest, TintsAndMirrorsParts) {
             EXPECT_EQ(agent.QueryTint(tint, part), everywhere != nullptr);
     }
 }
+
+TEST_F(CompoundAgentTest, PartsBringTheirTintFromAnOldWorld) {
+    struct OldPart : CompoundPart {
+        using CompoundPart::CompoundPart;
+        bool Write(VivarionsArchive& archive) override {
+            for (const int place : {0, 0, 1})
+                archive.WriteInt(place);
+            archive.WriteObject(image.get());
+            archive.WriteObject(owner);
+            for (const int value : {1, 0, -1, 90, 1, 2, 128, 128})
+                archive.WriteInt(value);
+            return true;
+        }
+    };
+    appState.dialect = Dialect::DirectDisplay;
+    CompoundAgent& agent = Add();
+    agent.AddPart(1, std::make_unique<OldPart>(
+                         PartPicture{AgentManager::MakeSpriteFilePath("ball"), 0, {}, 0}));
+    const AgentHandle copy = SaveAndLoad(agent, 41);
+    TintParams tint;
+    EXPECT_FALSE(copy.GetAgentReference().QueryTint(tint, 0));
+    EXPECT_TRUE(copy.GetAgentReference().QueryTint(tint, 1));
+    EXPECT_EQ(tint.red, 90);
+    world.manager.KillAgent(copy);
+}

@@ -6,6 +6,7 @@
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "images/tint_manager.h"
+#include "platform/dialogs.h"
 
 namespace {
 
@@ -94,6 +95,32 @@ TEST_F(SimpleAgentTest, TintsOneFrameOnACopyOfItsOwn) {
     world.manager.KillAgent(copy);
 }
 
+// An old world holds a tint as pixels of the agent's own.
+TEST_F(SimpleAgentTest, TintsOutliveGrowthAndCanBeChangedAfterOldWorlds) {
+    SimpleAgent& agent = Add();
+    const auto pixel = [](const Agent& shown) {
+        return shown.GetMainImage()->GetSprite().GetBitmap()->GetPixels()[0];
+    };
+    const std::uint16_t plain = pixel(agent);
+    TintManager red, green;
+    red.BuildTintTable(255, 0, 0, 128, 128);
+    green.BuildTintTable(0, 255, 0, 128, 128);
+    agent.ApplyTint(&red, 0, false);
+    const AgentHandle copy = SaveAndLoad(agent, 41);
+    Agent& loaded = copy.GetAgentReference();
+    EXPECT_EQ(red.GetTable()[plain], pixel(loaded));
+    loaded.ApplyTint(&green, 0, false);
+    EXPECT_EQ(green.GetTable()[plain], pixel(loaded));
+    loaded.UncloneImage(0);
+    EXPECT_EQ(plain, pixel(loaded));
+    world.manager.KillAgent(copy);
+
+    for (const float factor : {2.0f, 3.0f}) {
+        agent.SetScaleFactor(-1, factor, 0);
+        EXPECT_EQ(red.GetTable()[plain], pixel(agent)) << factor;
+    }
+}
+
 TEST_F(SimpleAgentTest, ACopyOfItsImagesGoesOnWithTheAnimation) {
     SimpleAgent& agent = Add(6, 0);
     agent.SetScaleFactor(-1, 2, 0);
@@ -128,6 +155,40 @@ TEST_F(SimpleAgentTest, ChangesItsGallery) {
     EXPECT_NE(std::string::npos, name.find("small"));
 }
 
+// Tints in worlds of engines that kept them beside the picture: a number of the world's, or values.
+TEST_F(SimpleAgentTest, BringsItsTintFromAnOldWorld) {
+    using Values = std::array<std::int32_t, 6>;
+    struct OldAgent : SimpleAgent {
+        using SimpleAgent::SimpleAgent;
+        bool Write(VivarionsArchive& archive) override {
+            Agent::Write(archive);
+            archive.WriteInt(ownPlane);
+            for (const std::int32_t value : values)
+                archive.WriteInt(value);
+            archive.WriteInt(0);  // it has no images of its own
+            return true;
+        }
+        Values values{};
+    };
+    appState.dialect = Dialect::DirectDisplay;
+    world.world.GetTint(3).BuildTintTable(200, 1, 2, 128, 128);
+    auto* agent = new OldAgent({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("ball"), 4, 1, 100);
+    world.manager.AddAgent(agent);
+    constexpr int none = 128;
+    for (const auto& [values, red] :
+         std::vector<std::pair<Values, int>>{{{3, -1, -1, -1, -1, -1}, 200},
+                                             {{-1, 90, 1, 2, 128, 128}, 90},
+                                             {{-1, 90, 1, -1, 128, 128}, none},
+                                             {{-1, -1, -1, -1, -1, -1}, none}}) {
+        agent->values = values;
+        const AgentHandle copy = SaveAndLoad(*agent, 41);
+        TintParams tint{.red = none};
+        EXPECT_EQ(copy.GetAgentReference().QueryTint(tint, 0), red != none);
+        EXPECT_EQ(tint.red, red);
+        world.manager.KillAgent(copy);
+    }
+}
+
 // The hand has images of its own.
 TEST_F(SimpleAgentTest, AnAnimationOutlivesASmallerGallery) {
     PointerAgentHandle = world.manager.CreatePointer();
@@ -143,6 +204,29 @@ TEST_F(SimpleAgentTest, AnAnimationOutlivesASmallerGallery) {
     EXPECT_EQ("0010", poses);
     hand.ChangeGallery(AgentManager::MakeSpriteFilePath("ball"), 0, 0);
     EXPECT_TRUE(hand.SetPose(5, 0));
+}
+
+// Nothing kills it, and a script that fails with every tick would ask again and again.
+TEST_F(SimpleAgentTest, TheHandLosesTheScriptThatThePlayerKills) {
+    PointerAgentHandle = world.manager.CreatePointer();
+    Agent& hand = PointerAgentHandle.GetAgentReference();
+    static int asked = 0;
+    SetDialogAnswers([](const Dialog& dialog) {
+        ++asked;
+        return int(std::ranges::find(dialog.buttons, "Kill the agent") - dialog.buttons.begin());
+    });
+    const Classifier& type = hand.GetClassifier();
+    for (const std::uint32_t event : {9u, 73u})
+        world.Install({type.family, type.genus, type.species, event}, "divv ov00 0 setv ov01 1");
+    hand.timerRate = 1;
+    world.Tick(3);
+    EXPECT_EQ(1, asked);
+    hand.inputMask = InputEventQueue::keyDown | InputEventQueue::keyUp;
+    inputEventQueue.Add({InputEventQueue::keyDown, 27});
+    world.Tick(3);
+    EXPECT_EQ(2, asked);
+    EXPECT_EQ(InputEventQueue::keyUp, hand.inputMask);
+    EXPECT_EQ(0, Variable(PointerAgentHandle, 1));
 }
 
 TEST_F(SimpleAgentTest, TheForemostIsHit) {

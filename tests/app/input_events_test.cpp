@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
+#include "app/app.h"
 #include "app/key_settings.h"
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
@@ -74,15 +75,37 @@ TEST(InputEvents, BecomeRecordsForTheNextTick) {
 }
 
 TEST(InputEvents, TellPunctuationFromEditingKeys) {
-    HandleSDLEvent(PressedKey(SDLK_PERIOD));
-    HandleSDLEvent(PressedKey(SDLK_DELETE));
-    const auto& events = inputEventQueue.GetEvents();
-    ASSERT_EQ(2u, events.size());
-    EXPECT_EQ(46, events[0].x);
-    EXPECT_TRUE(events[0].isPunctuation);
-    EXPECT_EQ(46, events[1].x);
-    EXPECT_FALSE(events[1].isPunctuation);
-    inputEventQueue.EndTick();
+    const struct {
+        SDL_Keycode punctuation, other;
+        int virtualKey;
+    } pairs[] = {{SDLK_PERIOD, SDLK_DELETE, 46}, {SDLK_GRAVE, SDLK_KP_0, 96}};
+    for (const auto& pair : pairs) {
+        HandleSDLEvent(PressedKey(pair.punctuation));
+        HandleSDLEvent(PressedKey(pair.other));
+        const auto& events = inputEventQueue.GetEvents();
+        ASSERT_EQ(2u, events.size());
+        EXPECT_EQ(pair.virtualKey, events[0].x);
+        EXPECT_TRUE(events[0].isPunctuation);
+        EXPECT_EQ(pair.virtualKey, events[1].x);
+        EXPECT_FALSE(events[1].isPunctuation);
+        inputEventQueue.EndTick();
+    }
+}
+
+// On a German keyboard ":" is Shift with the full stop.
+TEST(InputEvents, HaveNoDebugKeysAmongPunctuation) {
+    const AppState before = appState;
+    World world;
+    world.GetGameVar("engine_debug_keys") = VEXOVar(1);
+    for (const SDL_Keycode key : {SDLK_PERIOD, SDLK_DELETE}) {
+        SDL_Event press = PressedKey(key);
+        press.key.mod = SDL_KMOD_LSHIFT;
+        HandleSDLEvent(press);
+        App::UpdateApp();
+        inputEventQueue.EndTick();
+        EXPECT_EQ(key == SDLK_DELETE, appState.attentionHighlight);
+    }
+    appState = before;
 }
 
 // By the time the events are handled, the player has let go of both keys.

@@ -1,7 +1,12 @@
 #include "app/main_loop.h"
 
+#include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <thread>
+
+#include "platform/dialogs.h"
 #include "support/game_folder.h"
 #include "support/own_process.h"
 #include "world/world.h"
@@ -26,5 +31,33 @@ TEST(MainLoop, KeepsTheWorldsPaceToTheEnd) {
     InProcessOfItsOwn([&] {
         appState.running = false;
         EXPECT_EQ(0u, countLastTicks());
+    });
+}
+
+// Whoever listens to Escape may be gone. An impatient player, who closes the window twice at once,
+// has only pressed Escape twice.
+TEST(MainLoop, AsksWhoClosesTheWindowInVain) {
+    InProcessOfItsOwn([] {
+        const GameFolder game;
+        World world;
+        SDL_Init(SDL_INIT_EVENTS);
+        static std::uint64_t asked = 0;
+        SetDialogAnswers([](const Dialog& dialog) {
+            asked = SDL_GetTicks();
+            return int(std::ranges::find(dialog.buttons, "End without saving") -
+                       dialog.buttons.begin());
+        });
+        const std::uint64_t start = SDL_GetTicks();
+        std::jthread player([] {
+            SDL_Event close{};
+            close.type = SDL_EVENT_QUIT;
+            for (const int pause : {0, 100, 1100}) {
+                SDL_Delay(Uint32(pause));
+                SDL_PushEvent(&close);
+            }
+        });
+        MainLoop loop;
+        loop.Run();
+        EXPECT_LE(start + 1000, asked);
     });
 }

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <iterator>
+#include <set>
+#include <sstream>
+
 #include "pray/pray_manager.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
@@ -42,7 +46,7 @@ TEST(People, HatchWhileThereIsRoom) {
         const StarterWorld world(1);
         world.Ask(
             "reps 12 new: simp 2 2 1 \"egg\" 5 0 450 gene load targ 1 \"mirl coral\" mvto 1000 800 "
-            "repe enum 2 2 1 setv ov00 1 next");
+            "repe enum 2 2 1 setv ov00 1 setv ov04 1 next");
         world.Tick(minute);
         EXPECT_EQ("15", world.Ask("outv totl 4 1 0"));
         world.Ask("enum 4 1 0 chem 127 1 next");
@@ -53,6 +57,52 @@ TEST(People, HatchWhileThereIsRoom) {
         world.Tick(minute);
         EXPECT_EQ("0", world.Ask(countDead));
         EXPECT_EQ("5", world.Ask("outv totl 4 1 0"));
+    });
+}
+
+// Everybody has a name that no one else has, and the player hears who was born, who died, and why
+// an egg waits.
+TEST(People, HaveNamesAndFamilies) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        const auto hear = [&](const std::string& script) {
+            world.Ask(script);
+            world.Tick(2);
+            return world.Ask("outs game \"news\"");
+        };
+        world.Tick(10 * second);
+        RunRequest("scrp 2 1 15 1000\ninst sets game \"news\" _p1_");
+        RunRequest("scrp 2 1 1 2000\ninst enum 2 2 1 mesg writ targ 0 next");
+        // The first two get other names from the player, and three eggs.
+        world.Ask(
+            "enum 2 2 1 kill targ next enum 4 1 0 doif spcs eq 2 seta va00 targ else seta va01 "
+            "targ endi next targ va00 hist name gtos 0 \"Lila\" targ va01 hist name gtos 0 \"Tom\" "
+            "reps 3 new: simp 2 2 1 \"egg\" 5 0 450 setv ov00 1 mvto 1100 800 "
+            "gene cros targ 1 va00 0 va01 0 0 0 0 0 repe");
+        const std::string forChild = "enum 4 1 0 doif cage eq 0 ";
+        const std::string child = forChild + "outs hist name gtos 0 endi next";
+        for (int wait = 0; wait < 10 && world.Ask(child).empty(); ++wait)
+            world.Tick(second);
+        const std::string name = world.Ask(child);
+        EXPECT_EQ(name + " has hatched, a child of Lila and Tom", hear(""));
+        world.Tick(10 * second);
+        EXPECT_EQ("3", world.Ask("outv totl 4 1 0"));
+        EXPECT_EQ("It waits until " + name + " is bigger", hear("mesg writ pntr 2000"));
+        const std::string who = hear("rtar 2 1 14 seta va00 targ " + forChild +
+                                     "mesg wrt+ va00 1004 targ 0 0 endi next");
+        EXPECT_TRUE(who.starts_with(name + ", Lila's child, a baby: ")) << who;
+        EXPECT_EQ(name + " has died", hear(forChild + "dead endi next"));
+
+        // In older worlds many have none, until the vale begins again.
+        world.Ask(
+            "enum 2 2 1 kill targ next reps 10 new: simp 2 2 1 \"egg\" 5 0 450 "
+            "gene load targ 1 \"mirl coral\" seta va00 targ new: crea 4 va00 1 0 1 repe "
+            "enum 2 1 14 kill targ next ject \"88 names.vxs\" 6");
+        world.Tick(2);
+        std::istringstream names(world.Ask("enum 4 1 0 outs hist name gtos 0 outs \" \" next"));
+        const std::set<std::string> different{std::istream_iterator<std::string>(names), {}};
+        EXPECT_EQ(13u, different.size());
+        EXPECT_TRUE(different.contains("Lila") && different.contains("Tom"));
     });
 }
 
@@ -75,8 +125,49 @@ TEST(People, TravelByBalloon) {
         world.Ask("rtar 4 1 0 aslp 1");
         EXPECT_EQ("01", click());
         EXPECT_EQ("10", click());
-        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp"));
+        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0"));
+        EXPECT_EQ("10", click()) << "whoever has just come stays";
         world.Ask("rtar 4 1 0 dead");
         EXPECT_EQ("10", click()) << "the dead stay";
+    });
+}
+
+// What comes in a newer version lies on the shelf again.
+TEST(People, UnpackParcels) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        PrayManager::Instance().extensions = {"agent"};
+        PrayManager::Instance().FindFolders();
+        const std::string shelf = "rtar 2 62 1 ";
+        for (const int version : {0, 2}) {
+            if (version > 0) {
+                world.game.Write(
+                    "Journal/new.txt",
+                    "\"en\"\ngroup AGNT \"Pinwheel\"\n\"Version\" 2\n\"Agent Type\" 0\n"
+                    "\"Dependency Count\" 0\n\"Script Count\" 1\n\"Script 1\" \"stop\"\n");
+                std::filesystem::remove(world.game.Path("My Agents/pinwheel.agent"));
+                EXPECT_EQ("0", world.Ask("outv pray make 1 \"new.txt\" 0 \"new.agent\" va00"));
+            }
+            world.Tick(3 * second);
+            EXPECT_EQ("1", world.Ask(shelf + "outv pose mesg writ targ 0")) << version;
+            world.Tick(3 * second);
+            EXPECT_EQ("0", world.Ask(shelf + "outv pose")) << version;
+        }
+        // Time to end the game without saving
+        EXPECT_EQ("18000", world.Ask("rtar 2 1 18 outv tick"));
+    });
+}
+
+// They roll through an arch, and come to rest beside the other one.
+TEST(People, LoseNoBallBetweenTheArches) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        world.Ask("enum 2 2 1 kill targ next enum 2 40 1 kill targ next");
+        for (int speed = 4; speed <= 16; speed += 4) {
+            world.Ask("new: simp 2 40 1 \"ball\" 1 0 500 mvto 250 760 velo " +
+                      std::to_string(speed) + " 0");
+        }
+        world.Tick(10 * second);
+        EXPECT_EQ("", world.Ask("enum 2 40 1 doif velx ne 0 or vely ne 0 outv posx endi next"));
     });
 }

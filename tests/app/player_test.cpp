@@ -74,10 +74,17 @@ public:
         Wait(2);
     }
     static void PointAtMirl(float down) { Point(Find("rtar 4 1 0", .5f, down)); }
-    static void Write(const std::string& text) {
-        for (const char c : text + "\r")
+    static void Type(const std::string& text) {
+        for (const char c : text)
             inputEventQueue.Add({Queue::character, c});
         Wait(1);
+    }
+    static void Write(const std::string& text) { Type(text + "\r"); }
+    static void PressEscape() {
+        Queue::Event escape{Queue::keyDown, 27};
+        escape.isPressed = true;
+        inputEventQueue.Add(escape);
+        Wait(3);
     }
 };
 
@@ -94,10 +101,13 @@ TEST(Player, StrokesSlapsAndLeadsAMirl) {
         // Each feeling that rises from it has its image.
         for (const auto& [down, feeling] : {std::pair{.1f, "0"}, {.5f, "0"}, {.85f, "1"}}) {
             player.Wait(2 * second);
-            player.PointAtMirl(down);
-            player.Click(Queue::left);
-            player.Wait(2);
-            EXPECT_EQ(feeling, player.Ask("rtar 2 1 17 outv pose")) << down;
+            const auto click = [&] {
+                player.PointAtMirl(down);
+                player.Click(Queue::left);
+            };
+            EXPECT_TRUE(player.Persuade(click, "pose eq " + std::string(feeling),
+                                        "rtar 2 1 17 doif targ eq null stop endi "))
+                << down;
         }
         EXPECT_TRUE(player.WaitUntil("driv 0 gt 0.3", 2 * second)) << "that hurt";
 
@@ -147,20 +157,83 @@ TEST(Player, NamesAMirlAndTalksToIt) {
 }
 
 // A tap may be over before the tick. A window that closes looks the same, but nobody presses a key.
-TEST(Player, ClosesTheBoardWithEscapeAndThenTheGame) {
+TEST(Player, EndsWithEscapeWhatIsInTheWayAndThenTheGame) {
     InProcessOfItsOwn([] {
         Player player;
+        const auto write = [&](const std::string& place) {
+            player.Point(player.Find(place, .5f, .5f));
+            player.Click(Queue::left);
+            player.Type("Mol");
+        };
+        player.PointAtMirl(.5f);
+        ASSERT_TRUE(player.WaitUntil("show eq 1", second, "rtar 2 1 14 "));
+        for (int i = 0; i < 20 && player.Ask("targ hots outv spcs") != "14"; ++i)
+            player.Point(player.Find("rtar 2 1 14", .5f, .5f));
+        write("rtar 2 1 14");
+        EXPECT_EQ("1", player.Ask("rtar 2 1 14 outv ov02"));
+        player.PressEscape();
+        EXPECT_EQ("0",
+                  player.Ask("rtar 2 1 14 outv ov02 rtar 4 1 0 "
+                             "sets va00 hist name gtos 0 doif va00 eq \"Mol\" outs va00 endi"));
+
+        write("rtar 2 60 1");
+        player.PressEscape();
+        player.Type("come");
+        EXPECT_EQ("Mol come", player.Ask("rtar 2 60 1 part 1 outs ptxt outs \" \" "
+                                         "rtar 2 1 12 part 1 outs ptxt"));
+        player.PressEscape();
+        EXPECT_EQ("", player.Ask("rtar 2 1 12 part 1 outs ptxt"));
+
         player.Ask("enum 2 1 10 mesg writ targ 1001 next");
         Player::Wait(2);
-        for (const bool isShown : {true, false}) {
-            EXPECT_EQ(player.Ask("rtar 2 1 10 outv show"), isShown ? "1" : "0");
-            EXPECT_FALSE(appState.quit);
-            Queue::Event escape{Queue::keyDown, 27};
-            escape.isPressed = true;
-            inputEventQueue.Add(escape);
-            Player::Wait(3);
-        }
+        EXPECT_EQ("1", player.Ask("rtar 2 1 10 outv show"));
+        player.PressEscape();
+        EXPECT_EQ("0", player.Ask("rtar 2 1 10 outv show"));
+        EXPECT_FALSE(appState.quit);
+        player.PressEscape();
         EXPECT_TRUE(appState.quit);
+    });
+}
+
+TEST(Player, TakesThingsUpAndLaysThemDownAgain) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.Ask("enum 4 1 0 kill targ next");
+        for (const std::string thing : {"apple", "ball", "doll"}) {
+            player.Ask("new: simp 2 99 1 \"" + thing +
+                       "\" 1 0 9000 mvto 900 800 attr 199 elas 0 seta game \"thing\" targ");
+            player.Wait(3 * second);
+            player.Point(player.Find("targ game \"thing\"", .5f, .5f));
+            player.Click(Queue::right);
+            player.Wait(second);
+            EXPECT_EQ("4", player.Ask("targ game \"thing\" outv movs")) << thing;
+            player.Click(Queue::right);
+            player.Wait(second);
+            EXPECT_EQ("0", player.Ask("targ game \"thing\" outv movs kill targ")) << thing;
+        }
+    });
+}
+
+// Also when they are long, and come while he still reads others.
+TEST(Player, ReadsAllNews) {
+    InProcessOfItsOwn([] {
+        Player player;
+        const std::string tell = "rtar 2 1 15 mesg wrt+ targ 1000 ";
+        const std::string shown = "rtar 2 1 15 doif part 1 eq 0 stop endi part 1 ";
+        std::string name = "Charlotte-Wilhelmine";
+        for (const std::string child : {"Ottokar", "Mia", "Lila"}) {
+            name += ", die Schwester von " + child;
+            player.Ask(tell + "\"" + name + "\" 0 " + (child == "Ottokar" ? "0" : "1"));
+        }
+        name = "Charlotte-Wilhelmine";
+        for (const std::string child : {"Ottokar", "Mia", "Lila"}) {
+            name += ", die Schwester von " + child;
+            EXPECT_TRUE(
+                player.WaitUntil("ptxt eq \"" + name + "\" and npgs eq 1", 8 * second, shown))
+                << name;
+            player.Wait(2 * second);
+            EXPECT_EQ("1", player.Ask(shown + "doif ptxt eq \"" + name + "\" outv 1 endi"));
+        }
     });
 }
 

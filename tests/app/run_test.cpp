@@ -43,6 +43,12 @@ TEST(Program, RunsOneCopyOfAGame) {
     EXPECT_EQ(255, game.RunToEnd({"-s"}));
     EXPECT_EQ(settings, game.Read("machine.cfg"));
     EXPECT_EQ("5\n", game.Ask("outv 5"));
+    // Another machine may have only the worlds in common with this one.
+    RunningGame other;
+    std::filesystem::create_directory_symlink(game.Path("My Worlds"), other.Path("My Worlds"));
+    EXPECT_EQ(0, other.RunToEnd());
+    EXPECT_NE(std::string::npos, other.GetOutput().find(other.name + " is running"))
+        << other.GetOutput();
     EXPECT_EQ(-SIGKILL, game.End(SIGKILL));
 
     game.Start();
@@ -108,6 +114,8 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
         EXPECT_NE(std::string::npos, answer.find(c.answer)) << answer;
     }
     EXPECT_EQ("1\n", game.CallVexo({}, "\xEF\xBB\xBFoutv 1"));
+    // One foreign sign garbles no others.
+    EXPECT_EQ("\xe9 - l\n", game.CallVexo({"outs \"é – ł\""}));
 }
 
 TEST(Program, TellsWhyItCannotStart) {

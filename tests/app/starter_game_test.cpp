@@ -4,44 +4,7 @@
 #include <utility>
 
 #include "support/await.h"
-#include "support/places.h"
-#include "support/running_game.h"
-
-namespace {
-
-// The game that a player starts first, whole.
-class StarterGame : public RunningGame {
-public:
-    StarterGame() {
-        const std::filesystem::path content = SourceFolder() + "/content/starter";
-        for (const char* part : {"Backgrounds", "Body Data", "Bootstrap", "Genetics", "Images",
-                                 "Sounds", "user.cfg"}) {
-            std::filesystem::copy(content / part, Path(part),
-                                  std::filesystem::copy_options::recursive |
-                                      std::filesystem::copy_options::overwrite_existing);
-        }
-        // Only errors, so that a log means that there was one. In the smallest window the hand is
-        // near whatever is in the middle.
-        Write("user.cfg",
-              Read("user.cfg") + "Renderer sdl\nFlightRecorderMask 1\nRememberWindowGeometry 0\n");
-    }
-
-    // The condition may have commands behind it, which run as soon as it holds.
-    void WaitUntil(const std::string& condition, const std::string& target = "") {
-        const std::string question = target + "doif " + condition + " outv 1 endi";
-        EXPECT_TRUE(Await([&] { return Ask(question) == "1\n"; })) << condition << "\n"
-                                                                   << GetOutput();
-    }
-
-    void ExpectNoErrors() {
-        EXPECT_EQ("", Read("vivarions_engine_logfile.txt"));
-        const std::string output = GetOutput();
-        for (const char* complaint : {"rror", "ailed", "can't", "SDL: "})
-            EXPECT_EQ(std::string::npos, output.find(complaint)) << output;
-    }
-};
-
-}  // namespace
+#include "support/starter_game.h"
 
 TEST(StarterGame, LivesAndGoesOnWhereItWasSaved) {
     StarterGame game;
@@ -155,5 +118,48 @@ TEST(StarterGame, CreaturesLearnWhatThePlayerSays) {
     };
     teach(1, "baba");
     teach(3, "ball");
+    game.ExpectNoErrors();
+}
+
+// Nobody has to end the game for that.
+TEST(StarterGame, SavesItselfNowAndThen) {
+    StarterGame game;
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\" and totl 2 1 18 eq 1");
+    EXPECT_EQ("6000\n", game.Ask("rtar 2 1 18 outv tick"));
+    game.Ask("setv game \"visits\" 1 rtar 2 1 18 mesg writ targ 9");
+    EXPECT_TRUE(Await([&] { return game.Has("My Worlds/Vale/SpaceAndAllThatIsOutThere"); }));
+    game.End(SIGKILL);
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    EXPECT_EQ("1\n", game.Ask("outv game \"visits\""));
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
+}
+
+// A world from before that folder was there, and one from before a script was changed. In both a
+// parcel has played a joke.
+TEST(StarterGame, EachStartBringsBackWhatIsMissing) {
+    StarterGame game;
+    const auto move = [&](const std::string& from, const std::string& to) {
+        std::filesystem::rename(game.Path(from), game.Path(to));
+    };
+    const std::string folder = "Bootstrap/020 Each start";
+    move(folder, "later");
+    game.Start();
+    game.WaitUntil("wnam eq \"Vale\"");
+    const std::string ring = game.Ask("outs sorc 2 42 1 1");
+    for (const std::string joke : {"enum 2 1 0", "enum 2 1 16 kill targ next enum 2 1 11"}) {
+        game.CallVexo({"scrp", "2", "42", "1", "1"}, "stop");
+        EXPECT_NE(ring, game.Ask("outs sorc 2 42 1 1"));
+        game.Ask("setv game \"scripts\" 0 targ pntr paus 1 " + joke + " kill targ next save quit");
+        EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+        if (game.Has("later")) move("later", folder);
+        game.Start();
+        game.WaitUntil("game \"scripts\" gt 0");
+        EXPECT_EQ(ring, game.Ask("outs sorc 2 42 1 1"));
+        EXPECT_EQ("041\n", game.Ask("targ pntr outv paus outv totl 2 1 11 outv totl 3 1 2"));
+    }
+    // Somebody listens to Escape again.
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
     game.ExpectNoErrors();
 }

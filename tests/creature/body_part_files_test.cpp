@@ -80,6 +80,17 @@ TEST_F(BodyPartFilesTest, FindsClothesByTheirGallery) {
     EXPECT_EQ(Find({}, DirectoryKind::OverlayData, 0), "over0_a00a.s32");
 }
 
+TEST_F(BodyPartFilesTest, FindsClothesAmongThePlayersFiles) {
+    const TemporaryFolder home;
+    const char* const before = getenv("XDG_DATA_HOME");
+    setenv("XDG_DATA_HOME", home.Path().c_str(), 1);
+    home.Write("Vivarions//Overlay Data/over_a00a.c16", "");
+    Configurator::User().Set("SplitDirectory", "1");
+    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    EXPECT_EQ(Find({}, DirectoryKind::OverlayData, 0), "over_a00a.c16");
+    before ? setenv("XDG_DATA_HOME", before, 1) : unsetenv("XDG_DATA_HOME");
+}
+
 TEST_F(BodyPartFilesTest, TellsWhereAFileIs) {
     const BodyPartFileKey key{'a', '0', '3', 1};
     EXPECT_EQ(FindBodyPartFile(key, "att", DirectoryKind::BodyData), "./Body Data/a03b.att");

@@ -67,6 +67,16 @@ TEST_F(BrainCommandsTest, AddInstinctsAndLetThemBeDreamt) {
     Check({{"doin 2000000000 outv ins#", "0"}});
 }
 
+// Behind the last instinct and the last drive, it thinks on.
+TEST_F(BrainCommandsTest, LetItThinkAsOftenAsTheyAsk) {
+    const Rule counts{{Op::Load, N(1)}, {Op::Add, 10 / 248.0}, {Op::Store, N(1)}};
+    Creature& thinker = Hatch("thinker", LobeText{"driv", 1, 4, 1, counts});
+    CheckScripts({{"targ mtoc \"thinker\" doin 11", ""}});
+    constexpr int begin = 1;
+    EXPECT_NEAR(thinker.GetBrain().GetLobeFromToken("driv").State(0, 1), (begin + 11) * 10 / 248.0f,
+                1e-5);
+}
+
 TEST_F(BrainCommandsTest, DumpAndChangeBrains) {
     using namespace std::string_literals;
     const std::size_t dendrites = creature.GetBrain().GetTracts().at(0)->GetDendrites().size();
@@ -106,8 +116,11 @@ TEST_F(BrainCommandsTest, KeepWhatWasLearntInAFile) {
            {"brn: setd 0 1 0 0.25 chem 9 -1 plmu 0 \"../a b\" outv chem 9", "0.500000"},
            {"chem 9 -1 plmu 3 \"chemistry\" outv chem 9", "0.500000"}});
     EXPECT_EQ(creature.GetBrain().GetTracts()[0]->GetStates().At(1, 0), 0.5f);
-    EXPECT_EQ(std::filesystem::file_size("chemistry"), chemistry);
-    EXPECT_EQ(std::filesystem::file_size("_a b"), 4 + 44 * dendrites + 9 + chemistry);
+    EXPECT_EQ(std::filesystem::file_size("Journal/chemistry"), chemistry);
+    EXPECT_EQ(std::filesystem::file_size("Journal/_a b"), 4 + 44 * dendrites + 9 + chemistry);
+    // Older ones lie in the main folder.
+    std::filesystem::rename("Journal/_a b", "_a b");
+    Check({{"chem 9 -1 plmu 0 \"../a b\" outv chem 9", "0.500000"}});
     // A file that isn't whole or isn't there changes nothing, and the player is told.
     std::filesystem::resize_file("_a b", 4 + 44 * dendrites + 9 + chemistry / 2);
     for (const std::string file : {"_a b", "none"}) {

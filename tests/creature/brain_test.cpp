@@ -21,9 +21,10 @@ std::string Save(Brain& brain, int version = VivarionsArchive::currentVersion) {
     return out.str();
 }
 
-std::unique_ptr<Brain> Load(const std::string& saved) {
+std::unique_ptr<Brain> Load(const std::string& saved, bool isForeign = false) {
     std::istringstream in(saved);
     VivarionsArchive archive(in);
+    if (isForeign) archive.SetExportMode(VivarionsArchive::ExportMode::CutOut);
     try {
         return archive.ReadOwnObject<Brain>();
     } catch (...) {
@@ -328,8 +329,11 @@ TEST_F(BrainTest, SurvivesAnyDamage) {
         OpenedArchive bad = good;
         std::memcpy(&bad.values[place], &values[random() % std::size(values)], 4);
         try {
-            const std::unique_ptr<Brain> read = Load(bad.Close());
+            const std::unique_ptr<Brain> read = Load(bad.Close(), true);
             if (!read) continue;
+            const StateTable& weights = read->GetTracts().at(0)->GetStates();
+            for (std::size_t state = 0; state < SVRule::states; ++state)
+                ASSERT_LE(std::abs(weights.At(0, state)), 1) << place;
             for (int i = 0; i < 3; ++i)
                 read->Update();
             read->SetDreaming(true);

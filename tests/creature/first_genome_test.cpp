@@ -36,11 +36,17 @@ protected:
 
 }  // namespace
 
+// Rules that make the body work faster don't make it starve sooner.
 TEST_F(FirstGenomeTest, StarvesWithinMinutes) {
-    Tick(5 * minute);
-    CheckScripts({{"rtar 4 0 0 outv dead doif driv 1 > 0.2 and driv 1 < 1 outv 1 endi", "01"}});
-    Tick(10 * minute);
-    CheckScripts({{"rtar 4 0 0 outv dead outv driv 1", "11.000000"}});
+    for (const int fairness : {0, 1}) {
+        World::Current()->GetGameVar("engine_metabolic_fairness").SetInteger(fairness);
+        CheckScripts({{"enum 4 0 0 kill targ next", ""}});
+        HatchMirl();
+        Tick(5 * minute);
+        CheckScripts({{"rtar 4 0 0 outv dead doif driv 1 > 0.2 and driv 1 < 1 outv 1 endi", "01"}});
+        Tick(10 * minute);
+        CheckScripts({{"rtar 4 0 0 outv dead doif driv 1 > 0.99 outv 1 endi", "11"}});
+    }
 }
 
 // Bored, with only a thistle and a ball to see, it tries everything with both. It soon leaves alone

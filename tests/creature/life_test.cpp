@@ -55,7 +55,7 @@ TEST_F(LifeTest, FromConceptionToDeath) {
                        std::to_string(stage)}});
         Tick(4);
     }
-    CheckScripts({{With(child) + "outv dead outv tage", "136"}});
+    CheckScripts({{With(child) + "outv dead outv tage", "|1|36"}});
     Tick(8);
     CheckScripts({{With(child) + "outv tage", "36"}});
     EXPECT_EQ(Events(moniker), "0:-1 3:0 4:1 4:2 4:3 4:4 4:5 4:6 4:7 7:7 ");
@@ -178,7 +178,7 @@ TEST_F(LifeTest, AFaultCostsNoCreature) {
     CheckScripts({{With(creature) + "born loci 0 1 0 0 1.0 tick 1", ""}});
     InstallScript({4, 1, 0, 9}, "addv ov00 1");
     Tick(20);
-    CheckScripts({{With(creature) + "outv ov00 outv tage outv cage", "20200"}});
+    CheckScripts({{With(creature) + "outv ov00 outv tage outv cage", "|20|20|0"}});
 }
 
 }  // namespace

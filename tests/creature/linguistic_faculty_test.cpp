@@ -1,5 +1,6 @@
 #include "creature/linguistic_faculty.h"
 
+#include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
 #include "creature/brain_genes.h"
 #include "creature/creature_test.h"
@@ -207,6 +208,10 @@ TEST_F(LinguisticFacultyTest, ReactsToCreatures) {
     EXPECT_EQ(Listen(), "me hate ann");
     CheckScripts({{"targ mtoc \"first\" sayn", ""}});
     EXPECT_EQ(Listen(), "me express");
+    constexpr std::size_t someAntigen = 85;
+    creature.GetBiochemistry().levels[someAntigen] = 0.25f;
+    CheckScripts({{"targ mtoc \"first\" sayn", ""}});
+    EXPECT_EQ(Listen(), "me unwell");
     CheckScripts({{"setv game \"engine_chattiness_chance\" 0.0", ""}});
     Tell("ann like ann", &other);
     EXPECT_EQ(Listen(), "");

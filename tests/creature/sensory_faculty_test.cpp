@@ -83,6 +83,13 @@ TEST_F(SensoryFacultyTest, TellsTheBrainHowThingsStand) {
     senses.Update();
     EXPECT_EQ(GetInput(creature, "driv", 10), 0.75f) << "nothing was added";
     EXPECT_EQ(creature.GetBiochemistry().levels[170], 0);
+
+    creature.GetLifeFaculty().SetState(LifeFaculty::alert);
+    for (const auto& [seen, isOfOtherSex] : {std::pair{&rival, 0}, {&mate, 1}}) {
+        creature.SetItAgent(seen);
+        senses.Update();
+        EXPECT_EQ(GetInput(creature, "detl", 7), isOfOtherSex);
+    }
 }
 
 // Which of several balls stands for all of them. They are named by their x; the newest comes first.
@@ -141,7 +148,8 @@ TEST_F(SensoryFacultyTest, StaysWithWhatAttractsIt) {
 }
 
 TEST_F(SensoryFacultyTest, ShowsAuthorsWhatItHasInMind) {
-    const Agent& ball = AddBall(250).GetAgentReference();
+    const AgentHandle handle = AddBall(250);
+    const Agent& ball = handle.GetAgentReference();
     CheckScripts({{"dsee 1", ""}});
     senses.Update();
     EXPECT_TRUE(ball.highlighted);

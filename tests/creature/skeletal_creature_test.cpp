@@ -8,6 +8,7 @@
 #include "creature/mirls.h"
 #include "creature/motor_faculty.h"
 #include "display/input_event_queue.h"
+#include "foundation/log.h"
 #include "foundation/random.h"
 #include "map/map.h"
 #include "script/agent_command_test.h"
@@ -150,6 +151,22 @@ TEST_F(SkeletalCreatureTest, TurnsToWhatItAttendsTo) {
 
 // Whatever the ground is like, the standing foot stays where it is, and the other one comes down on
 // the floor: no jump, no slide, no fall.
+// One that no wall stops comes between them again and again. The log has it once.
+TEST_F(SkeletalCreatureTest, TellsOnceThatTheMapIsTooTight) {
+    SkeletalCreature& creature = Add();
+    creature.SetAttributes(Attribute::sufferPhysics);
+    FlightRecorder::EndLog();  // the next one begins here
+    for (int i = 0; i < 3; ++i) {
+        creature.MoveBy({0, 100});
+        Tick(3);
+    }
+    const std::string log = game.Read("vivarions_engine_logfile.txt");
+    FlightRecorder::EndLog();
+    const std::size_t first = log.find("Emergency escape");
+    ASSERT_NE(first, std::string::npos) << log;
+    EXPECT_EQ(log.find("Emergency escape", first + 1), std::string::npos) << log;
+}
+
 TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
     Map& map = *Map::Current();
     map.Reset();
@@ -308,6 +325,43 @@ TEST_F(SkeletalCreatureTest, RidesAndWalksInACabin) {
     EXPECT_NEAR(creature.GetDownFootPosition().y, 499.9f, 0.01f);
 }
 
+// The cabin gives it a place in the picture, which it keeps when the world was saved.
+TEST_F(SkeletalCreatureTest, RidesOnAfterALoad) {
+    Add({600, 450});
+    CheckScripts(
+        {{"new: vhcl 3 1 1 \"ball\" 1 0 5000 cabn 0 0 250 150 mvto 300 100 "
+          "spas targ ncls null 4 0 0",
+          ""}});
+    Tick();
+    SaveAndLoad();
+    CheckScripts({{"rtar 4 0 0 outv plne", "5001"}});
+}
+
+// Neither the cabin nor the hand comes along to another world.
+TEST_F(SkeletalCreatureTest, IsFreeWhereItArrives) {
+    constexpr auto cutOut = VivarionsArchive::ExportMode::CutOut;
+    for (const char* hold : {"new: vhcl 3 1 1 \"ball\" 1 0 100 attr 4096 cabn 0 0 250 150 "
+                             "mvto 300 100 spas targ ncls null 4 0 0",
+                             "rtar 4 0 0 targ pntr mesg writ ncls null 4 0 0 13"}) {
+        const AgentHandle held = &Add({600, 450});
+        inputEventQueue.SetMousePosition({600, 400});  // where a creature that is led stands still
+        CheckScripts({{hold, ""}});
+        Tick(60);
+        const AgentHandle copy = ReadLoneAgent(WriteAgentCopy(held, cutOut));
+        AgentManager::Instance().KillAgent(held);
+        SkeletalCreature& arrived = copy.GetSkeletalCreatureReference();
+        arrived.RebuildBody();
+        AgentManager::Instance().AddAgent(copy);
+        CheckScripts({{"rtar 4 0 0 mvft 300 450 outv zomb", "0"}});
+        arrived.SetDirection(Facing::east);
+        arrived.SetGait(1);
+        Tick(200);
+        EXPECT_GT(arrived.GetDownFootPosition().x, 350) << hold;
+        AgentManager::Instance().KillAgent(copy);
+    }
+    inputEventQueue.SetMousePosition({});
+}
+
 TEST_F(SkeletalCreatureTest, HangsFromTheHandThatLiftsIt) {
     SkeletalCreature& creature = Add();
     PointerAgent& hand = PointerAgentHandle.GetPointerAgentReference();
@@ -365,9 +419,7 @@ TEST_F(SkeletalCreatureTest, KnowsWhatAClickDidWhenItWasSavedWhileLed) {
     constexpr auto mode = VivarionsArchive::ExportMode::CutOut;
     AgentHandle copy = ReadAgentCopy(WriteAgentCopy(&creature, mode), mode);
     SkeletalCreature& read = copy.GetSkeletalCreatureReference();
-    EXPECT_EQ(read.clickAction, WorldMessage::stopHoldingHands);
-    read.StopHoldingHands(PointerAgentHandle, {}, {});
-    EXPECT_EQ(read.clickAction, WorldMessage::startHoldingHands);
+    EXPECT_EQ(read.clickAction, WorldMessage::startHoldingHands) << "nobody leads the copy";
     read.Trash();
 }
 

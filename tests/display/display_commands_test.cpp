@@ -1,3 +1,5 @@
+#include <sstream>
+
 #include "agents/agent_manager.h"
 #include "agents/simple_agent.h"
 #include "display/display_fixture.h"
@@ -5,6 +7,7 @@
 #include "display/entity_image.h"
 #include "display/remote_camera.h"
 #include "display/shader_pack.h"
+#include "foundation/archive.h"
 #include "foundation/directory_manager.h"
 #include "images/shared_gallery.h"
 #include "map/map.h"
@@ -81,7 +84,7 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
         {"meta 7 0 0 0", "There is no such metaroom", failed},
         {"wzom 2.0 -1 -1 outv wzom outs \" \" outv cmrx outs \" \" outv wndw", "2.000000 1000 800"},
         // A view over the seam has no place any more when the seam is closed.
-        {"wrap 0 1 cmra 1900 100 0 outv cmrx wrap 0 0 outv cmrx", "21001799"},
+        {"wrap 0 1 cmra 1900 100 0 outv cmrx wrap 0 0 outv cmrx", "|2100|1799"},
         {"uisc 20 outv uisc", "8.000000"},
         {"qorl 2 300 -5 128 outv qorl qorl 3 1 2 3 outv qorl qorl 0 0 0 0 outv qorl", "210"},
         {"bkgd 0 \"blue\" 0", "This background can't be shown in the metaroom", failed},
@@ -92,7 +95,7 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
 }
 
 TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
-    Camera().fullScreen = true;
+    appState.windowedEdgeScrolling = true;
     Camera().pointerImage = agent->GetMainImage();
     const auto scrolled = [&](const std::string& script) {
         CheckScripts({{OnAgent(script), ""}});
@@ -119,7 +122,28 @@ TEST_F(DisplayCommandTest, TellWhatCamerasInsideTheWorldShow) {
           "1 3000"}});
 }
 
+// The button that closes a window may save the world in the same moment.
+TEST_F(DisplayCommandTest, AWorldOpensWhoseCamerasWereToGo) {
+    CheckScripts({{"new: comp 1 1 1 \"dot\" 1 0 0 pat: cmra 1 \"\" 0 0 0 0 200 100 200 100", ""}});
+    AgentManager& manager = AgentManager::Instance();
+    manager.GetByClassifier({1, 1, 1}, 0).GetAgentReference().markedForDeath = true;
+    std::stringstream saved;
+    VivarionsArchive writer(saved, VivarionsArchive::currentVersion);
+    ASSERT_TRUE(world->Write(writer));
+    writer.Finish();
+    world->SetName("Startup");
+    VivarionsArchive reader(saved);
+    ASSERT_TRUE(world->Read(reader, -1));
+    EXPECT_EQ(manager.CountByClassifier({1, 1, 1}), 0u);
+    EXPECT_EQ(manager.CountByClassifier({2, 1, 1}), 1u);
+    EXPECT_TRUE(Camera().remoteCameras.empty());
+}
+
 TEST_F(DisplayCommandTest, TakeNumbersWhoseSumsDoNotFit) {
+    CheckScripts(
+        {{"new: comp 1 1 1 \"dot\" 1 0 5 pat: cmra 1 \"\" 0 0 0 -2147483648 20 10 20 10 "
+          "outv plne kill targ",
+          "5"}});
     const std::string numbers = "setv va00 2147483647 setv va01 -2147483648 ";
     for (const char* script :
          {"meta 0 va00 va00 0", "wzom 0.5 va00 va00", "wzom 1.0 va00 5",

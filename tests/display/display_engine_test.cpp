@@ -222,13 +222,30 @@ TEST_F(DisplayTest, TheWindowIsAfterFullScreenAsItWas) {
         SDL_SetWindowSize(window, 1000, 701);
         SDL_SyncWindow(window);
         Engine().OnWindowResized(1000, 701);
-        Point size;
-        for (int i = 0; i < 6; ++i) {
+        for (const bool full : {true, false, true, false}) {
             EXPECT_TRUE(Engine().ToggleFullscreen());
+            EXPECT_EQ(Engine().IsFullscreen(), full);
+            // The window system tells of it late, or never.
+            if (full) Engine().OnWindowResized(1280, 1024);
+            Engine().OnFullscreenReported();
+            EXPECT_EQ(Engine().IsFullscreen(), full);
         }
+        Point size;
         SDL_GetWindowSize(window, &size.x, &size.y);
         EXPECT_EQ(size, (Point{1000, 701})) << scale;
     }
+}
+
+TEST_F(DisplayTest, WhoBeginsInFullScreenFindsTheWindowOfLastTime) {
+    SDL_SetWindowSize(Engine().GetWindow(), 700, 500);
+    SDL_SyncWindow(Engine().GetWindow());
+    Engine().OnWindowResized(700, 500);
+    Engine().Shutdown();
+    ASSERT_TRUE(Engine().Start("", true));
+    EXPECT_TRUE(Engine().ToggleFullscreen());
+    Point size;
+    SDL_GetWindowSize(Engine().GetWindow(), &size.x, &size.y);
+    EXPECT_EQ(size, (Point{700, 500}));
 }
 
 TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {

@@ -209,6 +209,12 @@ TEST_F(EntityImageTest, ANewGalleryEndsTheTint) {
     EXPECT_FALSE(image.IsTinted());
     EXPECT_FALSE(image.UsesExtendedFeatures());
     EXPECT_FALSE(image.ChangeGallery(File("lost.c16"), 0, 0, true));
+    {
+        folder.Write("sheet.bmp", MakeBMP(Drawing(100, 90, 0xFF0000FF)));
+        EntityImage sheet(File("sheet.s16"), 0, 5, 0, 0, 0);
+        EXPECT_TRUE(sheet.ChangeGallery(File("sheet.s16"), 0, 0, true));
+    }
+    EXPECT_FALSE(SharedGallery::IsGalleryLoaded(folder.Path("sheet.bmp")));
     EXPECT_EQ(image.GetAbsoluteBase(), 2u);
     EXPECT_EQ(image.GetWidth(), 12);
     EXPECT_THROW(EntityImage(File("lost.c16"), 0, 5, 0, 0, 0), EntityImage::EntityImageException);
@@ -225,7 +231,7 @@ TEST_F(EntityImageTest, SavesItsGalleryInTheFormatOfTheName) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.to);
         EntityImage image(File(c.from), 0, 5, 0, 0, 0);
-        ASSERT_TRUE(image.SaveImagesToFile(File(c.to)));
+        ASSERT_TRUE(image.SaveImagesToFile(folder.Path(c.to)));
         for (const bool wholeFile : {false, true}) {
             const Gallery saved(folder.Path(c.to), 0, 0, wholeFile, false);
             ASSERT_EQ(saved.GetCount(), image.GetGalleryCount());
@@ -343,6 +349,9 @@ TEST_F(EntityImageTest, ClonesKeepPixelsOfTheirOwn) {
             EXPECT_LT(pixels[5] & 0xFFFFFF, 0x101010u);
         }
     }
+    folder.Write("empty.s16", MakeS16({Drawing(0, 0)}));
+    ClonedEntityImage empty(File("empty.s16"), 5, 10, 20, 0, 0);
+    EXPECT_EQ(Load<ClonedEntityImage>(Save(empty, 66))->GetWidth(), 0);
     // Between two versions, worlds of the direct display held only the file.
     appState.dialect = Dialect::DirectDisplay;
     ClonedEntityImage image(File("Body.C16"), 5, 10, 20, 0, 0);

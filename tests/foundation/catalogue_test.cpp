@@ -25,11 +25,12 @@ TEST(Catalogue, ReadsTagsAndArrays) {
     const TemporaryFolder folder;
     folder.Write("A.Catalogue",
                  "\"lost\" TAG \"a\" \"x\" \"y\"\n# ARRAY\nARRAY \"b\" 2 \"p\" \"q\\n\"");
-    folder.Write("b.catalogue", "");
+    folder.Write("b.catalogue", "\xEF\xBB\xBFTAG \"c\" \"„Größe“\"");
     Catalogue catalogue;
     catalogue.AddDir(folder.Path(), "en");
     EXPECT_EQ(catalogue.FindTag("a"), 2);
     EXPECT_EQ(catalogue.Get("b", 1), "q\n");
+    EXPECT_EQ(catalogue.Get("c", 0), ",,Gr\xf6\xdf\x65'");
     EXPECT_FALSE(catalogue.FindTag("lost"));
     const struct {
         const char* tag;
@@ -37,7 +38,7 @@ TEST(Catalogue, ReadsTagsAndArrays) {
         const char* message;
     } cases[] = {{"b", 2, "Catalogue Error: CLE0012: Index 2 out of range 0 to 1 for tag b"},
                  {"b", -1, "Catalogue Error: CLE0012: Index -1 out of range 0 to 1 for tag b"},
-                 {"c", 0, "Catalogue Error: CLE0016: Couldn't find Tag \"c\""}};
+                 {"d", 0, "Catalogue Error: CLE0016: Couldn't find Tag \"d\""}};
     for (const auto& c : cases) {
         try {
             catalogue.Get(c.tag, c.index);
@@ -61,7 +62,6 @@ TEST(Catalogue, TellsWhereAFileIsWrong) {
         {"TAG OVERRIDE x", "CLE0005: Expecting string or OVERRIDE (in \"a.catalogue\", line 0)"},
         {"TAG \"a\" TAG \"a\"", "CLE0006: Tag identifier clash (tag a in \"a.catalogue\", line 0)"},
         {"ARRAY \"a\" \"b\"", "CLE0007: Expecting number (in \"a.catalogue\", line 0)"},
-        {"\xEF\xBB\xBFTAG \"a\"", "CLE0008: Syntax error (\"a.catalogue\", line 0)"},
         {"tag \"a\"", "CLE0008: Syntax error (\"a.catalogue\", line 0)"},
         {"TAG \"a\" \"never ends\n", "CLE0009: Error parsing file (\"a.catalogue\", line 1)"},
         {"TAG \"a\" 7", "CLE0014: Unexpected number (\"a.catalogue\", line 0)"},

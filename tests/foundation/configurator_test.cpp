@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "foundation/registry.h"
@@ -48,8 +49,9 @@ TEST(Configurator, UnderstandsItsFiles) {
 
 TEST(Configurator, GivesBackWhatItWrote) {
     const TemporaryFolder folder;
-    const std::string texts[] = {"",       " ",     "#x",  "a\vb", "\f",     "q\"", "back\\slash",
-                                 "\r\n\t", "plain", "é ü", "a#b",  "C:\\x\\"};
+    const std::string texts[] = {"",      " ",         "#x",          "a\vb",
+                                 "\f",    "q\"",       "back\\slash", "\r\n\t",
+                                 "plain", "\xe9 \xfc", "a#b",         "C:\\x\\"};
     {
         Configurator configurator;
         configurator.Set("ignored", "without a file");
@@ -66,6 +68,20 @@ TEST(Configurator, GivesBackWhatItWrote) {
         EXPECT_EQ(configurator.GetString("key " + text), text);
     }
     EXPECT_FALSE(configurator.Contains(""));
+}
+
+// Names that the engine can't hold still lead to their folders.
+TEST(Configurator, ReadsUtf8AndLeavesItInTheFile) {
+    const TemporaryFolder folder;
+    folder.Write("a.cfg", "\xEF\xBB\xBFGame Größe\nFolder \"/home/łódź\"\n");
+    Configurator configurator;
+    ASSERT_TRUE(configurator.Read(folder.Path("a.cfg")));
+    EXPECT_EQ(configurator.GetString("Game"), "Gr\xf6\xdf\x65");
+    EXPECT_EQ(configurator.GetString("Folder"), "/home/łódź");
+    configurator.Set("Game", "Gr\xf6\xdf\x65");
+    configurator.Set("New", "1");
+    EXPECT_TRUE(configurator.Write());
+    EXPECT_EQ(folder.Read("a.cfg"), "Folder /home/łódź\nGame Größe\nNew 1\n");
 }
 
 TEST(Configurator, ConvertsValuesAndKeepsDefaults) {

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "foundation/archive.h"
+#include "foundation/error_message.h"
 #include "support/game_folder.h"
 
 namespace {
@@ -56,6 +57,13 @@ TEST(DirectoryManager, KeepsThePlayersDataApart) {
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Bootstrap, 0, true), "./Bootstrap/");
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Users, 0, true), root + "Users/");
 
+        const FilePath picture("ball.s16", DirectoryKind::Images);
+        EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
+        game.Write("Images/ball.s16", "");
+        EXPECT_EQ(picture.GetLocation(), "./Images/ball.s16");
+        home.Write("Documents/Vivarions/Quayholm/Images/ball.s16", "");
+        EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
+
         // As in an installation that lacks the folder and can't be written.
         std::filesystem::remove(game.Path("Shaders"));
         game.Write("Shaders", "");
@@ -81,6 +89,13 @@ TEST(DirectoryManager, KeepsWorldsWhereTheyCanBeWritten) {
         game.Write("My Worlds", "");
         EXPECT_TRUE(DM::ReadFromConfigurationFiles());
         EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
+        // He who has worlds on a disk that isn't there is told that he gets others.
+        std::filesystem::remove(game.Path("My Worlds"));
+        std::filesystem::create_symlink("/no disk", game.Path("My Worlds"));
+        GatheredErrors errors;
+        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+        EXPECT_NE(errors.text.find(game.Path("My Worlds")), std::string::npos) << errors.text;
+        EXPECT_NE(errors.text.find(root), std::string::npos) << errors.text;
         // A folder for documents that comes later doesn't take the worlds away.
         std::filesystem::create_directory(home.Path("Documents"));
         EXPECT_TRUE(DM::ReadFromConfigurationFiles());
@@ -130,6 +145,25 @@ TEST(FilePath, LooksInEachPlaceInOrder) {
     }
 }
 
+// The auxiliary game has some kinds of folders, and the main one has them all.
+TEST(FilePath, TakesWhatAnAuxiliaryGameLacksFromTheMainOne) {
+    const GameFolder game;
+    game.Write("Aux1/both.wav", "");
+    game.Write("Aux2/x", "");
+    game.Write("Sounds/both.wav", "");
+    game.Write("machine.cfg", std::string(twoGames) + "\"Main Auxiliary\" 1\n");
+    Configurator::Machine().Read("machine.cfg");
+    using DM = DirectoryManager;
+    ASSERT_TRUE(DM::ReadFromConfigurationFiles());
+    EXPECT_EQ(DM::GetFolders(DirectoryKind::Sounds),
+              (std::vector<std::string>{"./Aux1/", "./Sounds/", "./Aux2/"}));
+    EXPECT_EQ(DM::GetHome(DirectoryKind::Worlds), "./My Worlds/");
+    EXPECT_EQ(FilePath("both.wav", DirectoryKind::Sounds).GetLocation(), "./Aux1/both.wav");
+    std::string path;
+    EXPECT_TRUE(DM::GetWorldDirectoryFor(DirectoryKind::Images, path, true, "Vale"));
+    EXPECT_EQ(path, "./My Worlds/Vale/Images/");
+}
+
 // Names come from scripts and from agents that other people made.
 TEST(FilePath, NamesNothingOutsideItsFolder) {
     const GameFolder game;
@@ -142,6 +176,40 @@ TEST(FilePath, NamesNothingOutsideItsFolder) {
     }
     game.Write("Journal/sub/a", "");
     EXPECT_TRUE(FilePath("Sub\\A", DirectoryKind::Journal).Exists());
+    Configurator::Machine().Set("Images Directory", ".");
+    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    const FilePath inMainFolder("secret.txt", DirectoryKind::Images);
+    EXPECT_TRUE(inMainFolder.Exists());
+    EXPECT_EQ(inMainFolder.GetPlaceForNewer(), "./Images/secret.txt");
+    EXPECT_FALSE(FilePath("Machine.CFG", DirectoryKind::Images).Exists());
+}
+
+// A friend's world may name any file of the player. Games also move, with their worlds.
+TEST(FilePath, OutsideTheGameIsLookedForInIt) {
+    const TemporaryFolder own;
+    own.Write("private.s16", "");
+    own.Write("ball.s16", "");
+    const GameFolder game;
+    game.Write("Images/ball.s16", "");
+    const struct {
+        std::string name, location;
+    } rows[] = {{own.Path("private.s16"), "./Images/private.s16"},
+                {own.Path("ball.s16"), "./Images/ball.s16"},
+                {"Images/../../x.s16", "./Images/x.s16"},
+                {game.Path("images/BALL.s16"), game.Path("images/BALL.s16")}};
+    std::stringstream stream;
+    {
+        VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
+        for (const auto& row : rows)
+            FilePath(row.name, -1).Write(archive);
+        archive.Finish();
+    }
+    VivarionsArchive archive(stream);
+    for (const auto& row : rows) {
+        FilePath read;
+        read.Read(archive);
+        EXPECT_EQ(row.location, read.GetLocation()) << row.name;
+    }
 }
 
 TEST(FilePath, ComparesAndComesBackFromAnArchive) {

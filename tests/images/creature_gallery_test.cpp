@@ -99,6 +99,14 @@ TEST_F(CreatureGalleryTest, OnePartOf32BitsMakesAllOfThemSo) {
     ExpectAllParts(gallery);
 }
 
+// The disk may be full, or can't be written.
+TEST_F(CreatureGalleryTest, NeedsNoDisk) {
+    CreatureGallery gallery(folder.Path("missing/"), 1, "abc");
+    LoadParts(gallery);
+    ASSERT_TRUE(SharedGallery::CreateGallery(gallery, folder.Path("abc.c16"), Id, true));
+    ExpectAllParts(gallery);
+}
+
 TEST_F(CreatureGalleryTest, GrowsWithItsPictures) {
     CreatureGallery gallery(folder.Path(), 1, "abc");
     LoadParts(gallery);

@@ -158,7 +158,7 @@ TEST_F(SharedGalleryTest, ConvertsSharedRunsOnce) {
     EXPECT_EQ(folder.Read("a.c16"), make(3, 0xF800, 0x07E0));
 }
 
-// A file that can't be replaced stays as it was, and is shown in the wrong colours.
+// A file that can't be replaced stays as it was, and shows its colours all the same.
 TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
     const std::string old = To555(MakeS16({Dot()}));
     folder.Write("a.s16", old);
@@ -166,6 +166,16 @@ TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
     std::filesystem::create_directories(folder.Path("a.s16.tmp.s16/x"));
     EXPECT_EQ(Ask("a.s16"), "a.s16");
     EXPECT_EQ(folder.Read("a.s16"), old);
+    for (const auto& [name, file] :
+         {std::pair("b.s16", MakeS16({Dot()})), std::pair("b.c16", MakeC16({Dot()})),
+          std::pair("b.blk", MakeBLK(Drawing(128, 128, 0xFF0000FF)))}) {
+        const bool isBackground = name[2] == 'b';
+        folder.Write(name, To555(file, isBackground));
+        const Gallery gallery(folder.Path(name), 0, 0, false, isBackground);
+        std::vector<std::uint32_t> pixels(128 * 128);
+        ASSERT_TRUE(gallery.GetBitmap(0)->GetRGBA(pixels.data())) << name;
+        EXPECT_EQ(pixels[0], 0xFF0000FF) << name;
+    }
     ASSERT_EQ(appState.imageConversionFailures.size(), 1u);
     EXPECT_NE(appState.imageConversionFailures[0].find("Failed to copy '"), std::string::npos);
     appState.imageConversionFailures.clear();

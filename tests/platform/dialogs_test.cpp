@@ -14,6 +14,7 @@ TEST(Dialogs, FitOnTheScreen) {
     } rows[] = {
         {"", ""},
         {"One.\n\n  Two.\n", "One.\n\n  Two."},
+        {"\tinst\n\t\touts", "    inst\n        outs"},
         {word + ".  " + word + " end\nNew", word + ". \n" + word + " end\nNew"},
         {path, path.substr(0, 100) + "\n" + path.substr(0, 100) + "\n" + path.substr(0, 50)},
         {path.substr(0, 100) + "\nNew", path.substr(0, 100) + "\nNew"},

@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "support/failing_calls.h"
 #include "support/temporary_folder.h"
 
 namespace {
@@ -33,6 +34,22 @@ TEST(DurableFile, LeavesTheOldFileWithoutACommit) {
     EXPECT_EQ(folder.Read("a"), "old");
     EXPECT_FALSE(folder.Has("a.tmp"));
     EXPECT_FALSE(ReplaceFile(folder.Path("missing/a"), "new"));
+}
+
+TEST(DurableFile, ServesDisksOfOtherSystems) {
+    const TemporaryFolder folder;
+    folder.Write("a", "old");
+    folder.Write("private", "old");
+    chmod(folder.Path("private").c_str(), 0600);
+    FailingCall::RefuseLinksAndRights(true);
+    EXPECT_TRUE(ReplaceFile(folder.Path("a"), "new"));
+    EXPECT_TRUE(KeepUnderSecondName(folder.Path("a"), folder.Path("b")));
+    // What only its owner may read isn't shown to others.
+    EXPECT_FALSE(ReplaceFile(folder.Path("private"), "new"));
+    EXPECT_FALSE(KeepUnderSecondName(folder.Path("private"), folder.Path("c")));
+    FailingCall::RefuseLinksAndRights(false);
+    EXPECT_EQ(folder.Read("a") + folder.Read("b") + folder.Read("private"), "newnewold");
+    EXPECT_FALSE(folder.Has("c"));
 }
 
 // A limit on the size of files fails a write in its middle, as a full disk does.

@@ -2,6 +2,7 @@
 #include "platform/durable_file.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "support/temporary_folder.h"
@@ -89,6 +90,39 @@ TEST(Paths, LooksAtFoldersOnceWhileTheyRest) {
         EXPECT_EQ(ResolvePath(folder.Path("A/new")), folder.Path("a/new"));
     }
     EXPECT_TRUE(FileExists(folder.Path("a/new")));
+}
+
+// A friend's world may come with links to what is the player's own, and with pipes that nobody
+// writes.
+TEST(Paths, OfForeignFoldersStayInThem) {
+    const TemporaryFolder game, own;
+    own.Write("diary.txt", "private");
+    own.Write("Vale/Journal/note", "of a world on another disk");
+    game.Write("Worlds/Gift/Journal/note", "");
+    namespace fs = std::filesystem;
+    const std::string gift = game.Path("Worlds/Gift/");
+    fs::create_symlink(own.Path(), gift + "Images");
+    fs::create_symlink(own.Path("diary.txt"), gift + "Journal/diary");
+    fs::create_symlink(own.Path("new.txt"), gift + "Journal/new");
+    fs::create_symlink("../..", gift + "Journal/up");
+    fs::create_symlink("note", gift + "Journal/copy");
+    fs::create_symlink(own.Path("Vale"), game.Path("Worlds/Vale"));
+    ASSERT_EQ(0, mkfifo((gift + "archive").c_str(), 0600));
+    SetForeignFolders({game.Path("worlds/")});
+    for (const char* there : {"Journal/note", "journal/COPY", "../Vale/Journal/note"})
+        EXPECT_TRUE(FileExists(gift + there)) << there;
+    for (const char* name :
+         {"Images/diary.txt", "Journal/diary", "Journal/new", "Journal/up/x", "archive"}) {
+        const std::string file = gift + name;
+        EXPECT_FALSE(PathExists(file)) << name;
+        EXPECT_FALSE(DeleteOneFile(file)) << name;
+        CreateFolder(file.substr(0, file.rfind('/')));
+        EXPECT_TRUE(ReplaceFile(file, "x")) << name;
+        EXPECT_TRUE(FileExists(file)) << name;
+    }
+    EXPECT_EQ("private", own.Read("diary.txt"));
+    EXPECT_FALSE(own.Has("new.txt") || game.Has("x"));
+    SetForeignFolders({});
 }
 
 TEST(Paths, ListsByUpperCasedName) {

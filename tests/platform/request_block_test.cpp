@@ -86,6 +86,26 @@ TEST(RequestBlock, TakesGamesOfAnyName) {
     EXPECT_TRUE(tool.Open(OwnName() + game));
 }
 
+// Nobody can use or remove what another user has, be it left over from a crash.
+TEST(RequestBlock, ServesEachUserOfTheMachine) {
+    if (UserNumber() != 0) GTEST_SKIP() << "Only root can be two users.";
+    const std::string game = OwnName();
+    RequestBlock others;
+    ASSERT_TRUE(others.Create(game));
+    const pid_t child = fork();
+    if (child == 0) {
+        if (seteuid(12345) != 0) _exit(1);
+        RequestBlock engine, second, tool;
+        const bool isServed = !tool.Open(game) && engine.Create(game) && !second.Create(game) &&
+                              tool.Open(game) && tool.GetHeader().process == ProcessNumber();
+        engine.Close();
+        _exit(isServed ? 0 : 2);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
 // By the next vexo or the next engine. Who still waits for the dead one must not take another for
 // it.
 TEST(RequestBlock, IsRemovedAfterItsEngineWasKilled) {

@@ -26,3 +26,23 @@ TEST(SystemText, GoesToTheSystemAndBack) {
         EXPECT_EQ(FromUtf8IfWhole(other), other);
     EXPECT_EQ(FromUtf8("5 € \xf0\x9f\x90\xa3!"), "5  !");
 }
+
+TEST(SystemText, ReadsWhateverSomebodyWrote) {
+    const struct {
+        const char* text;
+        const char* read;
+    } rows[] = {
+        {"Gr\xf6\xdf 5", "Gr\xf6\xdf 5"},  // in Latin-1 already
+        {"Größ 5", "Gr\xf6\xdf 5"},
+        {"\xEF\xBB\xBFGröß", "Gr\xf6\xdf"},
+        {"\xEF\xBB\xBFGrö\xdf", "Gr\xf6\xdf"},  // the mark counts, not one stray byte
+        {"\xEF\xBB\xBF", ""},
+        {"Łódź – ș ệ … €",
+         "L\xf3"
+         "dz - s e ... EUR"},
+        {"say “a”", "say 'a'"},  // which must not end a string
+        {"я 日 \xf0\x9f\x90\xa3", "? ? ?"},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(DecodeText(row.text), row.read);
+}

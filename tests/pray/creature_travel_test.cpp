@@ -1,9 +1,11 @@
 
+#include "creature/body/body_part.h"
 #include "creature/creature_test.h"
 #include "creature/mirls.h"
 #include "heredity/history.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
+#include "support/opened_archive.h"
 #include "world/modules.h"
 
 namespace {
@@ -121,17 +123,33 @@ TEST_F(CreatureTravel, NobodyIsHereTwice) {
     EXPECT_TRUE(game.Has("My Worlds/Home/Porch/Spöt_001_fern.creature"));
 }
 
+// However often it goes and comes, one file comes back when the world was never saved.
+TEST_F(CreatureTravel, LeavesOneFileInThePorch) {
+    Hatch("001-fern");
+    const auto travelTwice = [] {
+        for (int i = 0; i < 2; ++i) {
+            CheckScripts({{"rtar 4 0 0 outv pray expo \"\"", "0"},
+                          {"outv pray impo \"001-fern\" 1 0 mvto 300 300", "0"}});
+        }
+    };
+    travelTwice();
+    EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 1u);
+    ASSERT_TRUE(world.Save());  // which counts on that file from now on
+    travelTwice();
+    EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 2u);
+}
+
 TEST_F(CreatureTravel, CarriesItsChildAndItsTypeAlong) {
     Creature& mother = Hatch("001-fern");
     game.Write("Genetics/002-child.gen", "dna3" + GenusGene(0) + "gend");
     mother.GetGenomeStore().SetSlot(1, "002-child");
-    CheckScripts({{"rtar 4 0 0 outv pray expo \"AB\"", "0"},
-                  {"outs pray next \"ABAB\" \"\" outv pray agti \"001-fern.ABAB\" \"Pregnancy "
-                   "Status\" 0 outv pray test \"002-child.ABAB.genetics\"",
-                   "001-fern.ABAB13"}});
+    CheckScripts({{"rtar 4 0 0 outv pray expo \"A\"", "0"},
+                  {"outs pray next \"AAAA\" \"\" outv pray agti \"001-fern.AAAA\" \"Pregnancy "
+                   "Status\" 0 outv pray test \"002-child.AAAA.genetics\"",
+                   "001-fern.AAAA13"}});
     EXPECT_EQ(History("002-child").events.back().type, LifeEvent::exported);
     CheckScripts(
-        {{"outv pray impo \"001-fern.ABAB\" 1 0 outs gtos 0 outs gtos 1", "0001-fern002-child"}});
+        {{"outv pray impo \"001-fern.AAAA\" 1 0 outs gtos 0 outs gtos 1", "0001-fern002-child"}});
     EXPECT_EQ(History("002-child").events.back().type, LifeEvent::imported);
 }
 
@@ -144,7 +162,7 @@ TEST_F(CreatureTravel, LeavesByItself) {
                   "mulv va02 100 addv game \"results\" va02");
     creature.ExecuteOwnEvent(100);
     Tick(2);
-    CheckScripts({{"outv game \"results\" outv totl 4 0 0 outv pray coun \"ABCD\"", "11000"}});
+    CheckScripts({{"outv game \"results\" outv totl 4 0 0 outv pray coun \"ABCD\"", "|110|0|0"}});
 }
 
 TEST_F(CreatureTravel, StaysWhenSomethingIsMissing) {
@@ -159,14 +177,39 @@ TEST_F(CreatureTravel, StaysWhenSomethingIsMissing) {
     game.Write("My Vivarions/001_fern.creature/in the way", "");
     EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
     std::filesystem::remove_all(game.Path("My Vivarions/001_fern.creature"));
+    // The import would refuse it for this.
+    CheckScripts(
+        {{"rtar 4 0 0 sets va00 \"some\" "
+          "loop adds va00 va00 untl strl va00 eq 67108864 sets name \"long\" va00",
+          ""}});
+    EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
+    CheckScripts({{"rtar 4 0 0 sets name \"long\" \"\"", ""}});
+    {
+        const PlainCatalogue strict("TAG \"pray_allow_chunks creature\" \"GLST\"");
+        EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
+    }
     EXPECT_EQ(History("001-fern").events.size(), before);
     EXPECT_EQ(ListFolder("My Vivarions").size(), 0u);
     CheckScripts({{"outv totl 4 0 0 rtar 4 0 0 outv pray expo \"\"", "10"}});
 }
 
+// What others send neither keeps a creature here nor comes in its place.
+TEST_F(CreatureTravel, LeavesWhateverOthersSend) {
+    files.FindFolders("./Users/ann/Warp In/");
+    std::string forged = "PRAY";
+    for (const char* ending : {".genetics", ".creature", ".glist.creature", ""})
+        forged += PackPrayChunk("001-fern" + std::string(ending), "EXPC", "nonsense");
+    game.Write("Users/ann/Warp In/1T1-5+0.warp", forged);
+    files.RescanFolders();
+    Hatch("001-fern");
+    CheckScripts({{"rtar 4 0 0 outv pray expo \"\" outv totl 4 0 0", "00"},
+                  {"outv pray impo \"001-fern\" 1 0 outv totl 4 0 0", "01"}});
+}
+
 // ---- Strangers ----------------------------------------------------------------------------------
 
-std::string WriteLives(const std::vector<std::string>& monikers, const std::string& photo = "") {
+std::string WriteLives(const std::vector<std::string>& monikers, const std::string& photo = "",
+                       std::size_t events = 1) {
     std::ostringstream stream;
     VivarionsArchive archive(stream, 0);
     archive.WriteInt(static_cast<std::int32_t>(monikers.size()));
@@ -175,7 +218,8 @@ std::string WriteLives(const std::vector<std::string>& monikers, const std::stri
     for (const std::string& moniker : monikers) {
         CreatureHistory history;
         history.moniker = moniker;
-        history.events.emplace_back().photo = photo;
+        history.events.resize(events);
+        history.events.front().photo = photo;
         history.Write(archive);
     }
     archive.Finish();
@@ -243,6 +287,40 @@ TEST_F(Stranger, ReplacesNoGenome) {
     }
 }
 
+// Limbs hang on limbs, and whoever reads one reads the next before he is done.
+TEST_F(Stranger, HasOnlySoManyLimbs) {
+    const auto write = [](Limb& limb) {
+        std::ostringstream stream;
+        VivarionsArchive archive(stream, 0);
+        archive.WriteObject(&limb);
+        archive.Finish();
+        return OpenedArchive(stream.str());
+    };
+    const FilePath picture("ball.s16", DirectoryKind::Images);
+    Limb thigh;
+    thigh.ChangeGalleryAndBase(picture, 0, 12);
+    OpenedArchive leg = write(thigh);
+    thigh.next = std::make_unique<Limb>();
+    thigh.next->ChangeGalleryAndBase(picture, 0, 12);
+    const std::string two = write(thigh).values;
+    // Behind what a limb says of itself stand "no next limb" and a mark at the end of each.
+    constexpr std::size_t nothing = 4, mark = 8;
+    leg.values.resize(leg.values.size() - nothing - mark);
+    std::string shin = two.substr(leg.values.size());
+    shin.resize(shin.size() - nothing - 2 * mark);
+    // New objects have a number that no other has.
+    constexpr std::size_t beforeStart = 12;
+    for (std::size_t at = 0; (at = shin.find("OBST", at)) != shin.npos; ++at)
+        shin.replace(at - beforeStart, 4, "\xFF\xFF\xFF\x7F");
+    constexpr int count = 100'000;
+    for (int i = 0; i < count; ++i)
+        leg.values += shin;
+    leg.values += two.substr(two.size() - nothing - 2 * mark, nothing);
+    for (int i = 0; i <= count; ++i)
+        leg.values += two.substr(two.size() - mark);
+    EXPECT_EQ(Import("001-fern.creature", leg.Close()), "4");
+}
+
 // An archive inside a chunk is packed twice, and so it may be tiny and huge.
 TEST_F(Stranger, CantFillTheMemory) {
     std::ostringstream stream;
@@ -254,6 +332,11 @@ TEST_F(Stranger, CantFillTheMemory) {
         archive.WriteBytes(zeros.data(), zeros.size());
     archive.Finish();
     EXPECT_EQ(Import("001-fern.glist.creature", stream.str()), "4");
+    // A history comes whole or not at all.
+    constexpr std::size_t most = 100'000;
+    EXPECT_EQ(Import("001-fern.glist.creature", WriteLives({"001-fern"}, "", most + 1)), "4");
+    EXPECT_EQ(Import("001-fern.glist.creature", WriteLives({"001-fern"}, "", most)), "0");
+    EXPECT_EQ(History("001-fern").events.size(), most + 1) << "and its arrival";
 }
 
 }  // namespace

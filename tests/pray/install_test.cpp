@@ -70,6 +70,7 @@ TEST_F(InstallTest, AgentsComeWithTheirFilesAndScripts) {
     CheckScripts({{test, "0?"}, {"outv totl 2 9 9 outv pray deps \"Toy\" 0", "00"}});
     EXPECT_FALSE(game.Has("Sounds/_toy.wav"));
     CheckScripts({{install, "0?"}, {"outv totl 2 9 9 outv sorq 2 9 9 9", "11"}});
+    CheckScripts({{"outv pray test \"TOY.s16\"", "3"}});  // the memory has let go of it
     EXPECT_EQ(game.Read("Sounds/_toy.wav"), "sound");
     EXPECT_TRUE(game.Has("Images/toy.s16"));
 }
@@ -123,7 +124,7 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     Configurator::User().Set("ReplaceUpdatedAssets", "0");
     CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "40"}});
     Configurator::User().Set("ReplaceUpdatedAssets", "1");
-    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth outv hght", "3050"}});
+    CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth outv hght", "|30|50"}});
     EXPECT_NE(game.Read("Images/ball.s16"), old);
     const auto written = std::filesystem::last_write_time(game.Path("Images/ball.s16"));
     CheckScripts({{install, "0"}});
@@ -148,6 +149,21 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "35"}});
     PendingAssetUpdates::ApplyAtStartup();
     EXPECT_EQ(game.Read("Images/ball.s16"), newest);
+}
+
+// A few thousand bytes that fill a gigabyte when they are drawn: rows of nothing.
+std::string MakeHugePicture() {
+    constexpr std::uint16_t width = 65535, height = 4000;
+    std::vector<std::uint8_t> file;
+    AppendNumber<std::uint32_t>(file, ImagesAreRuns | PixelsAre565);
+    AppendNumber<std::uint16_t>(file, 1);
+    constexpr std::uint32_t pixels = SpriteHeaderSize + ImageHeaderSize + 4 * (height - 1);
+    AppendNumber(file, pixels);
+    AppendNumber(file, width);
+    AppendNumber(file, height);
+    for (std::uint32_t row = 1; row < height; ++row)
+        AppendNumber(file, pixels + 2 * row);
+    return AsString(file) + std::string(2 * (height + 1), '\0');
 }
 
 // What strangers make may be damaged, or meant to do harm. The game stays as it was, and can start
@@ -175,10 +191,13 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
         {"a\nmachine.cfg\nb.s16", "2", picture},
         {"ball.s16", "2", "no picture"},
         {"new.s16", "2", picture.substr(0, 50)},
+        {"new.c16", "2", MakeHugePicture()},
         {"toy.catalogue", "7", "TAG \"title\" \"a toy\""},
         {"toy.catalogue", "7", "TAG toy"},
         {"toy.catalogue", "7", "ARRAY \"Agent Categories\" 1 \"toy\""},
+        {"toy.catalogue", "7", std::string(2 << 20, ' ')},
         {"game.catalogue", "7", "TAG \"toy\" \"a toy\""},
+        {"game-de.catalogue", "7", "TAG \"title\" \"ein Spiel\""},
         {"game.catalogue", "7", "TAG \"title\" \"a game\" TAG \"colours\" \"green\""},
     };
     for (const auto& [name, category, content] : rows) {
@@ -188,7 +207,7 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
         for (std::size_t end; (end = text.find('\n')) != text.npos;)
             text.replace(end, 1, "\\n");
         CheckScripts({{"outv pray file \"" + text + "\" " + category + " 1", "1"}});
-        EXPECT_EQ(list(), before) << text << ": " << content;
+        EXPECT_EQ(list(), before) << text << ": " << content.substr(0, 100);
         std::filesystem::remove(game.Path("My Agents/a.agent"));
         pray.RescanFolders();
     }
@@ -220,10 +239,10 @@ TEST_F(InstallTest, WhatIsInstalledHereCountsMoreThanWhatOthersSend) {
     const std::string install = "outv pray file \"hop.wav\" 1 1";
     CheckScripts({{maker, "Ann"}, {install, "0"}});
     EXPECT_EQ(game.Read("Sounds/hop.wav"), "Ann");
-    // A creature that comes back is newer than the one that left.
+    // Neither does it hide a creature that has left for the disk.
     write("My Agents/1-6+0.warp", "GLST", "Ann");
     pray.RescanFolders();
-    CheckScripts({{maker, "Ben5+0"}});
+    CheckScripts({{maker, "Ann"}});
     std::filesystem::remove(game.Path("My Agents/1-6+0.warp"));
     pray.RescanFolders();
     CheckScripts({{maker, "Ben5+0"}, {install, "0"}});
@@ -366,6 +385,16 @@ TEST_F(InstallTest, LivesAreNotReplaced) {
         CheckScripts({{"outv pray file \"" + std::string(name) + "\" " + category + " 1", "0"}});
         EXPECT_EQ(game.Read(path), "old");
     }
+    // Nor is it hidden by a file of another name.
+    const std::string fern = "PRAY" + PackPrayChunk("001-Fern.creature", "CREA", "fern");
+    game.Write("My Vivarions/fern.creature", fern);
+    pray.extensions = {"agent", "creature"};
+    Offer("zoo.creature", "FILE", fern);
+    CheckScripts({{"outv pray file \"zoo.creature\" 10 1", "0"}});
+    EXPECT_FALSE(game.Has("My Vivarions/zoo.creature"));
+    Offer("new.creature", "FILE", "PRAY" + PackPrayChunk("002-Moss.creature", "CREA", "moss"));
+    CheckScripts({{"outv pray file \"new.creature\" 10 1", "0"}});
+    EXPECT_TRUE(game.Has("My Vivarions/new.creature"));
     game.Write("Genetics/breed.gen", "old");
     Offer("breed.gen", "FILE", "new");
     CheckScripts({{"outv pray file \"breed.gen\" 3 1 outv pray file \"breed.gen\" 8 1", "01"}});

@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <cstring>
 
@@ -112,6 +113,22 @@ TEST_F(PrayFileTest, BelievesNoHeader) {
         std::filesystem::remove(folder.Path(name));
         std::filesystem::remove(folder.Path(name + ".detected_broken"));
     }
+}
+
+// A small file that unpacks to hundreds of megabytes would fill memories and disks.
+TEST_F(PrayFileTest, UnpacksToWhatHonestFilesNeed) {
+    const std::string zeros = PackPrayChunk("0", "ABCD", std::string(32 << 20, '\0'));
+    std::string content = "PRAY";
+    for (const char* name : {"1", "2", "3", "4", "5", "6", "7", "8", "9"}) {
+        folder.Write("a.agent", content);
+        content += std::string(zeros).replace(4, 1, name);
+    }
+    files.RescanFolders();
+    EXPECT_EQ(files.CheckChunk("8"), PrayManager::packedOnDisk);
+    folder.Write("a.agent", content);
+    files.RescanFolders();
+    EXPECT_EQ(files.CheckChunk("8"), PrayManager::absent);
+    EXPECT_TRUE(folder.Has("a.agent.detected_broken"));
 }
 
 TEST_F(PrayFileTest, TheLastFileCounts) {

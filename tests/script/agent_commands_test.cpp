@@ -15,7 +15,7 @@ TEST_F(AgentCommandTest, MakeAgents) {
     CheckScripts({
         {"new: simp 2 7 1 \"ball\" 4 2 100 outv fmly outv gnus outv spcs outv plne outv wdth outv "
          "hght outv abba outv pose",
-         "271100402020"},
+         "|2|7|1|100|40|20|2|0"},
         {"new: simp 2 7 2 \"ball\" 1 0 1 new: simp 2 7 1 \"ball\" 1 0 1 outv spcs outv totl 2 7 0",
          "13"},
         {"new: simp 2 7 1 \"ball\" -1 3 1 pose 8 outv pose pupt 8 5 6 outv pupt 8 1", "85"},
@@ -29,7 +29,7 @@ TEST_F(AgentCommandTest, ConstructorsRunAtOnce) {
     CheckScripts(
         {{"new: simp 2 7 1 \"ball\" 1 0 1 outv ov00 new: simp 2 8 1 \"ball\" 1 0 1 outv "
           "ov00",
-          "110"}});
+          "|11|0"}});
 }
 
 // The checked build stops where numbers overflow.
@@ -60,7 +60,7 @@ TEST_F(AgentCommandTest, PlaceAgents) {
         {ball + "mvsf 3000 3000", "error 114", failed},
         {ball + "attr 32 mvsf 100 100", "error 113", failed},
         {ball + "mvby 10 -5.5 outv posl outv post", "110.00000094.500000"},
-        {ball + "perm 0 outv perm perm 250 outv perm", "1100"},
+        {ball + "perm 0 outv perm perm 250 outv perm", "|1|100"},
         {ball + "mvto 5000 100 attr 64", "error 24", failed},
         {"mvto 1 1", "error 7", failed},
         {ball + "outs core core 10 0 5 -5 outs core outv tcor 0 1000 0 10 outs core",
@@ -78,6 +78,26 @@ TEST_F(AgentCommandTest, PlaceFloatingAgents) {
          "105.000000 none"},
         {"setv va00 0 " + ball + "attr 32 frel targ frel null outv movs", "2"},
     });
+}
+
+// Those that follow the mouse in front of the world scale with it, once they stand at a place in
+// it.
+TEST_F(AgentCommandTest, FloatOnTheLayerThatTheirScriptsLeaveThemFor) {
+    const struct {
+        const char* script;
+        ScreenLayer layer;
+    } rows[] = {{"attr 32 imsk 4 mvto 100 100", ScreenLayer::ScaledScreen},
+                {"frel null", ScreenLayer::Screen},
+                {"mvto 100 100", ScreenLayer::ScaledScreen},
+                {"plne -5", ScreenLayer::Screen},
+                {"plne 5", ScreenLayer::ScaledScreen},
+                {"imsk 0", ScreenLayer::Screen}};
+    CheckScripts({{ball, ""}});
+    for (const auto& row : rows) {
+        CheckScripts({{std::string("rtar 2 7 1 ") + row.script, ""}});
+        AgentManager::Instance().UpdateFloatingLayers();
+        EXPECT_EQ(row.layer, FindBalls()[0].GetAgentReference().screenLayer) << row.script;
+    }
 }
 
 TEST_F(AgentCommandTest, WrapPlaces) {
@@ -140,7 +160,7 @@ TEST_F(AgentCommandTest, SetPhysics) {
         {ball + "velo 2.5 -3.5 outv velx outv vely outv fvlx outv fvly", "2-42.500000-3.500000"},
         {ball + "setv velx 7 outv fvlx", "7.000000"},
         {ball + "velo 2.5 0 doif velx = 2 and velx <> 2.5 outs \"whole\" endi", "whole"},
-        {ball + "fric 30 elas 200 aero -50 outv fric outv elas outv aero", "30200-50"},
+        {ball + "fric 30 elas 200 aero -50 outv fric outv elas outv aero", "|30|200|-50"},
         {ball + "accg 1.5 outv accg outv fall outv wall outv movs", "1.5000001-10"},
         {ball + "rnge 1", "error 103", failed},
         {ball + "rnge 46000", "error 103", failed},
@@ -183,7 +203,7 @@ TEST_F(AgentCommandTest, TurnAgents) {
     CheckScripts({{ball + "attr 1024 rotn 3 4 spin 0.25 fvel 10", ""}});
     Tick();
     CheckScripts(
-        {{"targ pcls ncls null 2 7 1 2 7 1 outv posl outv base outv pose", "110.00000030"}});
+        {{"targ pcls ncls null 2 7 1 2 7 1 outv posl outv base outv pose", "|110.000000|3|0"}});
     // Who only bumps into others keeps the base that he was given.
     CheckScripts({{ball + "attr 2048 base 5", ""}});
     Tick();
@@ -236,16 +256,17 @@ TEST_F(AgentCommandTest, TheHandThrowsWhatDoesNotDriveItself) {
 TEST_F(AgentCommandTest, SetAttributes) {
     CheckScripts({
         {ball + "attr 199 outv attr bhvr 32 outv bhvr imsk 4 outv imsk tick 7 outv tick",
-         "1993247"},
+         "|199|32|4|7"},
         {ball + "bhvr 33", "error 115", failed},
         {ball + "clik -1 -1 -1 outv clac outv clik 0", "-1-2"},
         {ball + "clik 1 -1 3 outv clac outv clik 0 outv clik 2 outv clik 3", "-21-13"},
         {ball + "clac -2 outv clik 0 outv clik 1", "-1-2"},
         {ball + "outv clik 4", "error 89", failed},
         {"outv clik 4", "error 7", failed},
-        {ball + "pupt -1 10 20 outv pupt 11 1 outv pupt 3 2 pupt 3 -1 -1 outv pupt 3 1", "10200"},
+        {ball + "pupt -1 10 20 outv pupt 11 1 outv pupt 3 2 pupt 3 -1 -1 outv pupt 3 1",
+         "|10|20|0"},
         {ball + "pupt 12 1 1", "error 65", failed},
-        {ball + "puhl 2 7 8 outv puhl 2 1 outv puhl 0 1 outv puhl -1 2", "7205"},
+        {ball + "puhl 2 7 8 outv puhl 2 1 outv puhl 0 1 outv puhl -1 2", "|7|20|5"},
         // The points belong to images, wherever the base is.
         {ball + "puhl 3 7 8 pupt 3 5 6 base 2 pose 1 outv puhl -1 1 outv pupt -1 1", "75"},
         {ball + "plne 77 outv plne", "77"},
@@ -342,7 +363,7 @@ TEST_F(AgentCommandTest, ChangeTheLook) {
     CheckScripts({
         {ball + "outv show show 0 outv show show 1 outv show", "101"},
         {ball + "mira 5 outv mira flip 1 outv flip mira 0 outv mira", "110"},
-        {ball + "rota -90 outv rota rota 720 outv rota", "2700"},
+        {ball + "rota -90 outv rota rota 720 outv rota", "|270|0"},
         {ball + "outv rotp 1 rotp 3 4 1 outv rotp 1 outv rotp 2 outv rotp 3 rotp 0 0 0 outv rotp 2",
          "-134-1-1"},
         {ball + "outv tint 1 outv tint 6 outl 1 255 0 0 3 outl 0 0 0 0 0 ucln", "-1-1"},
@@ -389,7 +410,7 @@ TEST_F(AgentCommandTest, CopyAgents) {
              "seta ov00 va00 seta ov01 targ setv ov02 9 seta va01 targ targ twin va01 0 doif ov00 "
              "eq va00 and ov01 eq targ and ov02 eq 9 and targ ne va01 outv totl 2 7 1 endi targ "
              "twin va01 1 doif ov00 eq null and ov01 eq targ outv posl endi",
-         "3100.000000"},
+         "|3|100.000000"},
         {"targ twin null 0", "error 9", failed},
         {"tobl va00 null", "error 9", failed},
         {"targ frbl 5", "Value is not a blob", failed},

@@ -26,7 +26,9 @@ TEST(Bootstrap, InjectsPartsOfAFile) {
     const Classifier event(2, 21, 5, 9);
     CheckScripts({{"ject \"toy.vxs\" 4", "install "},
                   {"ject \"loose.vxs\" 7 outs \"on\"",
-                   "No folder of the Bootstrap directory has a file \"loose.vxs\"\non", failed}});
+                   "on\nNo folder of the Bootstrap directory has a file \"loose.vxs\"\n", failed},
+                  {"file oope 1 \"log\" 0 ject \"none.vxs\" 7", "No folder", failed}});
+    EXPECT_EQ(game.Read("Journal/log"), "");
     EXPECT_FALSE(Scriptorium::Current()->FindScript(event));
     CheckScripts({{"ject \"toy.vxs\" 7", "remove install "}});
     EXPECT_TRUE(Scriptorium::Current()->FindScript(event));
@@ -51,7 +53,8 @@ TEST(Bootstrap, CountsTheFramesOfASprite) {
 
 TEST(Bootstrap, WritesWebAddressesSafely) {
     testing::internal::CaptureStderr();
-    CheckScripts({{"webb \"a b|c\\\\d\"", ""}});
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("http://a%20b%7cc/d\n"),
-              std::string::npos);
+    CheckScripts({{"webb \"a b|c\\\\d\" webb \"another\"", ""}});
+    const std::string opened = testing::internal::GetCapturedStderr();
+    EXPECT_NE(opened.find("http://a%20b%7cc/d\n"), std::string::npos);
+    EXPECT_EQ(opened.find("another"), std::string::npos) << "one page every few seconds";
 }

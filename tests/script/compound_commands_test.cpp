@@ -54,7 +54,7 @@ TEST_F(CompoundCommandTest, MakeParts) {
     const std::string two = panel + "pat: dull 2 \"ball\" 3 10 20 5 ";
     CheckScripts({
         {two + "outv pnxt -1 outv pnxt 0 outv pnxt 2 outv part 1 outv part 2", "02-101"},
-        {two + "part 2 outv plne outv wdth outv abba pose 4 outv pose", "510034"},
+        {two + "part 2 outv plne outv wdth outv abba pose 4 outv pose", "|5|100|3|4"},
         {two + "pat: dull 2 \"ball\" 0 0 0 0", "error 118", failed},
         {panel + "pat: dull 10001 \"ball\" 0 0 0 0", "error 118", failed},
         {two + "pat: kill 2 pat: kill 0 pat: kill 77 outv part 2 outv part 0 outv pnxt 0", "01-1"},
@@ -137,7 +137,10 @@ TEST_F(CompoundCommandTest, PlayersCopyAndPaste) {
     std::string typed;
     for (const InputEventQueue::Event& event : inputEventQueue.GetEvents())
         typed += static_cast<char>(event.x);
-    EXPECT_EQ("B    C\n\xC9", typed);
+    EXPECT_EQ(
+        "B    C\n\xC9"
+        "EUR",
+        typed);
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
@@ -148,7 +151,8 @@ TEST_F(CompoundCommandTest, ClicksGoToThePartBelow) {
     CheckScripts({{text + "attr 4 clac 0 pat: butt 3 \"ball\" 0 3 50 40 2 [1 2 255] 55 0 "
                           "pat: butt 4 \"ball\" 0 3 50 20 2 [] 56 0",
                    ""}});
-    const CompoundAgent& agent = FindBalls().back().GetCompoundAgentReference();
+    const AgentHandle handle = FindBalls().back();
+    const CompoundAgent& agent = handle.GetCompoundAgentReference();
     const auto variable = [&agent](std::size_t i) { return agent.objectVariables[i].GetInteger(); };
     Click({160, 145});
     Tick(2);
@@ -205,7 +209,8 @@ TEST_F(CompoundCommandTest, DrawGraphs) {
         {panel + "pat: grph 1 \"panel\" 0 0 0 1 0 part 1 grpl 1 2 3 0 1 grpv 0 1 grpv 0 2", ""},
         {panel + "grpl 1 2 3 0 1", "error 88", failed},
     });
-    const CompoundAgent& agent = FindBalls().front().GetCompoundAgentReference();
+    const AgentHandle handle = FindBalls().front();
+    const CompoundAgent& agent = handle.GetCompoundAgentReference();
     int green = 0;
     const_cast<CompoundPart*>(agent.GetPart(1))->ChangeImages([&](EntityImage& image) {
         Bitmap& canvas = *image.GetGallery()->GetBitmap(0);
@@ -224,7 +229,8 @@ TEST_F(CompoundCommandTest, HideAllPictures) {
         {{panel + "pat: cmra 1 \"panel\" 0 5 5 1 40 30 40 30 pat: fixd 2 \"panel\" 0 0 0 1 "
                   "\"font\" show 0 outv show",
           "0"}});
-    const CompoundAgent& agent = FindBalls().back().GetCompoundAgentReference();
+    const AgentHandle handle = FindBalls().back();
+    const CompoundAgent& agent = handle.GetCompoundAgentReference();
     const auto countShown = [&agent] {
         int shown = 0;
         for (int part = 0; part < 3; ++part) {

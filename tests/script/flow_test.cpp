@@ -5,11 +5,11 @@ TEST(Flow, RunsBlocksAndSubroutines) {
         {"doif 1 = 2 outv 1 elif 2 = 2 outv 2 else outv 3 endi outv 4", "24"},
         {"doif 1 = 2 outv 1 elif 2 = 3 outv 2 else outv 3 endi outv 4", "34"},
         {"doif 1 = 2 outv 1 endi outv 4", "4"},
-        {"reps 3 outv 1 repe reps 1 outv 2 repe reps 2.5 outv 3 repe", "111233"},
+        {"reps 3 outv 1 repe reps 1 outv 2 repe reps 2.5 outv 3 repe", "|1|1|1|2|3|3"},
         {"reps 0 repe", "REPS must repeat", failed},
         {"loop addv va00 1 outv va00 untl va00 ge 3", "123"},
         {"loop addv va00 1 doif va00 = 3 stop endi outv va00 ever", "12"},
-        {"reps 2 gsub x outv 1 repe stop subr x outv 2 retn", "2121"},
+        {"reps 2 gsub x outv 1 repe stop subr x outv 2 retn", "|2|1|2|1"},
         {"outv 1 subr x outv 2", "1"},
         {"loop loop addv va00 1 untl va00 > 2 outv va00 untl va00 > 4", "345"},
     });

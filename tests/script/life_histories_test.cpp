@@ -69,9 +69,9 @@ TEST_F(LifeHistoryCommandTest, CountDaysWhateverTheirLength) {
     const std::string now =
         "outv hist time 4800 outv hist sean 72000 outv hist date 24000 outv "
         "hist year 288000";
-    CheckScripts(
-        {{now, "1111"},
-         {"outv hist time -1 outv hist sean -1 outv hist date -1 outv hist year -1", "40014913"}});
+    CheckScripts({{now, "1111"},
+                  {"outv hist time -1 outv hist sean -1 outv hist date -1 outv hist year -1",
+                   "|4|0|0|14913"}});
     for (const std::int32_t length : {-2147483647 - 1, -1, 0, 1, 1001, 2147483647}) {
         for (std::uint32_t* part : {&world.calendar.seasonsPerYear, &world.calendar.daysPerSeason,
                                     &world.calendar.minutesPerDay, &world.calendar.daysPerYear}) {

@@ -27,10 +27,10 @@ const ScriptRow rooms{
 TEST_F(MapCommandTest, BuildAMap) {
     CheckScripts({
         rooms,
-        {"outv mapw outv maph", "80008000"},
+        {"outv mapw outv maph", "|8000|8000"},
         {"mapd 1 100 mapd 2499 5000 outv mapw", "8000"},  // the cave would stick out
         {"mapd 2500 5000 outv mapw", "2500"},
-        {"outv door 0 1 door 1 0 40 outv door 0 1", "10040"},
+        {"outv door 0 1 door 1 0 40 outv door 0 1", "|100|40"},
         {"door 0 2 40", "error 40", failed},
         {"door 0 1 101", "error 40", failed},
         {"outv door 0 2", "error 46", failed},
@@ -45,8 +45,8 @@ TEST_F(MapCommandTest, BuildAMap) {
         {"delm 0", "error 36", failed},
         {"delr 1 delr 1", "error 35", failed},
         {"delr 0 delr 2 delm 0 outs emid", " 1"},
-        {"brmi 20 30 outv addm 0 0 10 10 \"\" outv addr 20 0 5 0 0 5 5", "2030"},
-        {"brmi 5000 0 outv addm 0 20 10 10 \"\" brmi -1 -1 outv addm 0 40 10 10 \"\"", "210"},
+        {"brmi 20 30 outv addm 0 0 10 10 \"\" outv addr 20 0 5 0 0 5 5", "|20|30"},
+        {"brmi 5000 0 outv addm 0 20 10 10 \"\" brmi -1 -1 outv addm 0 40 10 10 \"\"", "|21|0"},
         {"mapk outs emid outv mapw", "100"},
     });
 }
@@ -107,6 +107,19 @@ TEST_F(MapCommandTest, GiveRoomsProperties) {
     });
 }
 
+// Its author hears of it; the player's game goes on.
+TEST_F(MapCommandTest, LiveWithoutAListOfSmells) {
+    const PlainCatalogue empty;
+    CheckScripts(
+        {rooms,
+         {"rate 0 5 1 0.5 0 prop 0 5 1", ""},
+         {"outv prop 0 5", "Catalogue Error: CLE0015: Couldn't find Tag \"Navigable CA Indices\"",
+          failed}});
+    for (int ca = 0; ca < Map::caCount; ++ca)
+        Map::Current()->UpdateCAs();
+    EXPECT_EQ(Map::Current()->GetRoomCASlot(0, 5).value, 0.5f);
+}
+
 TEST_F(MapCommandTest, FindWays) {
     CheckScripts({
         rooms,
@@ -147,6 +160,14 @@ TEST_F(MapCommandTest, ConcernAgents) {
         {"targ pnea 0 2 3 1 0 {} emit 256 1", "error 110", failed},
         {"targ pnea 0 2 3 1 0 {} emit 5 1 targ pnea 2 2 3 2 0 {} emit 1 1", ""},
     });
+    // Rooms take up what agents emit in the thirteen ticks before the update of the property.
+    for (const auto& [ca, isTakenUp] : {std::pair{12, 1.0f}, {13, 0.0f}}) {
+        near.GetAgentReference().SetEmission(ca, 1);
+        for (int tick = 0; tick < 2; ++tick)  // the first only notes the change
+            near.GetAgentReference().UpdateCAEmission();
+        EXPECT_EQ(Map::Current()->GetRoomCASlot(1, ca).emission, isTakenUp);
+    }
+    near.GetAgentReference().SetEmission(5, 1);
     // The smell of the near one spreads at once, the other one's heat with the next updates.
     near.GetAgentReference().UpdateCAEmission();
     far.GetAgentReference().UpdateCAEmission();

@@ -18,7 +18,7 @@ TEST_F(AgentCommandTest, PortsAndWires) {
          "440"},
         {ball + "prt: onew 10000 \"a\" \"\" 0 0 outv prt: otot prt: onew 10001 \"a\" \"\" 0 0 outv "
                 "prt: otot prt: onew -1 \"a\" \"\" 0 0 prt: ozap 20000 prt: ozap -1 outv prt: otot",
-         "100011000110001"},
+         "|10001|10001|10001"},
         {ball + input + output +
              "outs prt: name targ 0 0 outs prt: name targ 1 0 outs prt: name targ 1 7 outv prt: "
              "from 0 outv prt: from 1",

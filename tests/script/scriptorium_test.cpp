@@ -116,9 +116,8 @@ TEST(Scriptorium, IsListedAndPrunedByScripts) {
 
 std::string Install(Scriptorium& scripts, const std::string& file,
                     VxsInstaller::Options options = {}, bool expected = true) {
-    std::istringstream source(file);
     std::ostringstream output;
-    EXPECT_EQ(expected, VxsInstaller(scripts).ReadFile(source, options, &output)) << file;
+    EXPECT_EQ(expected, VxsInstaller(scripts).ReadText(file, options, &output)) << file;
     return output.str();
 }
 
@@ -136,12 +135,12 @@ TEST(VxsInstaller, SplitsFilesIntoSections) {
         // A remark behind code must not swallow the next line; a star in a text is no remark.
         {"scrp 2 1 5 9\nouts \"a*b\" * \"note\nwait 5* note\nendm", "outs \"a*b\" wait 5 "},
         {"scrp 2 1 5 9\nouts \"a\n b * c\" * note\ninst", "outs \"a b * c\" inst "},
+        {"\xEF\xBB\xBFscrp 2 1 5 9\nouts \"é – “a”\"", "outs \"\xe9 - 'a'\" "},
     };
     for (const auto& row : rows) {
         Scriptorium scripts;
-        std::istringstream source(row.file);
         std::ostringstream errors;
-        VxsInstaller(scripts).ReadFile(source, {}, &errors);
+        VxsInstaller(scripts).ReadText(row.file, {}, &errors);
         const ScriptHandle script = scripts.Lookup(key);
         ASSERT_EQ(row.event != nullptr, static_cast<bool>(script)) << row.file << errors.str();
         EXPECT_EQ(row.event ? row.event : "", script ? script->debugInfo->source : "");
@@ -155,6 +154,11 @@ TEST(VxsInstaller, ReportsWhatFails) {
     EXPECT_TRUE(bad.starts_with("1 1 1 2\n")) << bad;
     EXPECT_TRUE(bad.ends_with("\n [{@}blah ]")) << bad;
     EXPECT_EQ(1u, scripts.GetKeys().size());
+
+    const std::string open = Install(scripts, "scrp 1 1 1 4\ninst\nrscr\ninst", {}, false);
+    EXPECT_TRUE(open.ends_with("\nThere is no endm between scrp 1 1 1 4 and rscr\n")) << open;
+    EXPECT_EQ("There is no endm between scrp 1 1 1 1 and the end of the file\n",
+              Install(scripts, "scrp 1 1 1 1\ninst"));
 
     // Numbers that can't be read must not make a script for every agent.
     EXPECT_NE("", Install(scripts, "scrp 2 1 x 9\nendm", {}, false));

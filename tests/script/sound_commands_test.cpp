@@ -28,7 +28,7 @@ protected:
 TEST_F(SoundCommandTest, KeepWhatAnAgentSoundsLike) {
     CheckScripts({
         {ball + "outv volu volu 500 outv volu volu -20000 outv volu", "00-10000"},
-        {ball + "outv thrt thrt 300 outv thrt thrt -5 outv thrt", "02550"},
+        {ball + "outv thrt thrt 300 outv thrt thrt -5 outv thrt", "|0|255|0"},
         {ball + "outv sndr sndr -1 outv sndr sndr 2.5 outv sndr", "1.0000000.0000002.500000"},
         {"volu 5", "error 7", failed},
     });
@@ -95,7 +95,7 @@ TEST_F(SoundCommandTest, SetTheVolumeOfEverything) {
     CheckScripts(
         {{"volm 20 0 outv volm 0 outv game \"engine_mute\" volm 0 0 outv game "
           "\"engine_mute\" volm -100 1 outv volm 1 outv volm 0",
-          "2001-1000"}});
+          "|20|0|1|-100|0"}});
     EXPECT_EQ(89, MidiMusic::GetVolume());
     MidiMusic::SetMuted(false);
     MidiMusic::SetVolume(100);

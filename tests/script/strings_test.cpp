@@ -4,7 +4,7 @@
 TEST(Strings, ConvertAndCut) {
     CheckScripts({
         {"outs vtos 3 outs vtos 0.1", "30.100000"},
-        {"outv strl vtos stof \"1e30\" outv strl \"\"", "380"},
+        {"outv strl vtos stof \"1e30\" outv strl \"\"", "|38|0"},
         {"outv stof \"1e30\"", "1000000015047466219876688855040"},
         {"outv char \"A\" 1 outv char \"\xff\" 1", "65-1"},
         {"outv char \"\" 1", "There is no character at this position", failed},
@@ -27,7 +27,7 @@ TEST(Strings, ConvertAndCut) {
          "34-1"},
         {"outv sins \"hello\" 3 \"\" outv sins \"hello\" 0 \"l\" outv sins \"ab\" 1 \"abc\"",
          "3-1-1"},
-        {"outv stoi \" 42abc\" outv stoi \"abc\" outv stof \"1.5e2x\"", "420150.000000"},
+        {"outv stoi \" 42abc\" outv stoi \"abc\" outv stof \"1.5e2x\"", "|42|0|150.000000"},
         {"outv stof \"info\" outv stof \"-nan\"", "0.0000000.000000"},
         {"outv inok", "There is no", failed},
     });

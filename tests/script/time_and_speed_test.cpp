@@ -4,10 +4,11 @@
 TEST(TimeAndSpeed, SettingsStayInTheirLimits) {
     const AppState before = appState;
     CheckScripts({
-        {"buzz 0 outv buzz buzz -5 outv buzz buzz 40 outv buzz", "1140"},
-        {"wspd 0 outv wspd wspd -3 outv wspd wspd 5000 outv wspd wspd 25 outv wspd", "501100025"},
+        {"buzz 0 outv buzz buzz -5 outv buzz buzz 40 outv buzz", "|1|1|40"},
+        {"wspd 0 outv wspd wspd -3 outv wspd wspd 5000 outv wspd wspd 25 outv wspd",
+         "|50|1|1000|25"},
         {"outv scol 0 5 [] [] outv scol -1 0 [] [] outv scol 4 1 [9] [7 8]", "555"},
-        {"outv vmjr outv vmnr", "2296"},
+        {"outv vmjr outv vmnr", "|2|296"},
     });
     EXPECT_EQ(appState.scrollSpeedsUp, std::vector<std::uint8_t>{9});
     EXPECT_EQ(appState.scrollSpeedsDown, (std::vector<std::uint8_t>{7, 8}));

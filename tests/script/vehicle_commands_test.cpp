@@ -36,10 +36,10 @@ TEST_F(Vehicles, TellOfTheirCabins) {
     CheckScripts({
         {"new: vhcl 3 1 1 \"ball\" 1 0 100 outv attr outv cabp outv cabv outv cabl outv cabt outv "
          "cabr outv cabb",
-         "81-1004020"},
+         "|8|1|-1|0|0|40|20"},
         {van + "cabn 30 5 -10 8 outv cabl outv cabt outv cabr outv cabb cabp 7 outv cabp cabv 3 "
                "outv cabv",
-         "305-10873"},
+         "|30|5|-10|8|7|3"},
         {ball + "cabn 0 0 0 0", "error 22", failed},
         {ball + "outv cabl", "error 22", failed},
         {ball + "cabw 1", "error 22", failed},

@@ -1,4 +1,6 @@
+#include "display/input_event_queue.h"
 #include "foundation/archive.h"
+#include "platform/dialogs.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
 #include "world/world.h"
@@ -12,6 +14,38 @@ TEST(Worlds, AreAskedForAndServedByTheNextTick) {
     }
     EXPECT_EQ(appState.pendingWorldName, "My Vale");
     EXPECT_TRUE(appState.saveRequested && appState.quitRequested);
+}
+
+// A joke in a gift may end each start of the game after half a second.
+TEST(Worlds, NobodyHasToLiveWithAGameThatEndsByItself) {
+    const GameFolder game;
+    enum Answer { end, goOn };
+    const struct {
+        bool playerActs;
+        int asked;
+        Answer answer;
+        bool ends;
+    } runs[] = {
+        {false, 0, end, true}, {false, 1, goOn, false}, {false, 1, end, true},
+        {true, 0, end, true},  {false, 0, end, true},   {true, 0, end, true},
+    };
+    static int asked;
+    static Answer answer;
+    SetDialogAnswers([](const Dialog&) {
+        ++asked;
+        return int(answer);
+    });
+    for (const auto& run : runs) {
+        appState.scriptsMayQuit = true;
+        appState.quitRequested = false;
+        inputEventQueue = {};
+        if (run.playerActs) inputEventQueue.NotePlayerActs();
+        asked = 0;
+        answer = run.answer;
+        CheckScripts({{"quit quit", ""}});
+        EXPECT_EQ(run.asked, asked);
+        EXPECT_EQ(run.ends, appState.quitRequested);
+    }
 }
 
 // "" is the folder of all worlds, and ".." the game's.

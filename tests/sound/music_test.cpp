@@ -11,6 +11,11 @@
 #include "sound/sound_manager.h"
 #include "support/game_folder.h"
 
+// FluidSynth's libraries keep a little memory to the end of the program.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libglib-2.0";
+}
+
 namespace {
 
 float Get(MusicUpdatable& scope, const char* variable) {

@@ -145,6 +145,8 @@ TEST(SoundManager, ReadsEachFileOnce) {
     const RecordedSound sound(game);
     game.Write("Sounds/short.wav", MakeWav(22050, 100, [](int i) { return i / 200.0; }));
     game.Write("Sounds/broken.wav", "RIFF, but nothing behind it");
+    game.Write("Sounds/fast.wav", MakeWav(INT32_MAX, 100, [](int) { return 0; }));
+    game.Write("Sounds/endless.wav", MakeWav(48000, (1 << 25) + 1, [](int) { return 0; }));
     SoundManager manager;
     SoundWave* const wave = manager.GetWave("Short");
     ASSERT_TRUE(wave);
@@ -155,6 +157,8 @@ TEST(SoundManager, ReadsEachFileOnce) {
     EXPECT_EQ(wave, manager.GetWave("Short"));
     EXPECT_FALSE(manager.GetWave(""));
     EXPECT_FALSE(manager.GetWave("broken"));
+    EXPECT_FALSE(manager.GetWave("fast"));
+    EXPECT_FALSE(manager.GetWave("endless"));
     EXPECT_FALSE(manager.GetWave("../machine"));
     // It is forgotten after a while, and read again.
     game.Write("Sounds/short.wav", MakeWav(22050, 50, [](int) { return 0; }));

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <stdio.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/uio.h>
 #include <unistd.h>
@@ -15,6 +16,7 @@ namespace {
 int left = 0;  // until the call that fails; 0 when none is to
 bool reached = false;
 FailingCall::Kind kindOfFailure;
+bool hasLinksAndRights = true;
 
 }  // namespace
 
@@ -30,6 +32,10 @@ bool FailingCall::WasReached() {
 
 void FailingCall::Disarm() {
     left = 0;
+}
+
+void FailingCall::RefuseLinksAndRights(bool refuse) {
+    hasLinksAndRights = !refuse;
 }
 
 bool FailingCall::IsDue() {
@@ -55,7 +61,16 @@ int unlink(const char* path) noexcept {
 
 int link(const char* from, const char* to) noexcept {
     if (FailingCall::IsDue()) return -1;
-    return static_cast<int>(syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
+    if (hasLinksAndRights)
+        return static_cast<int>(syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
+    errno = EPERM;
+    return -1;
+}
+
+int fchmod(int file, mode_t mode) noexcept {
+    if (hasLinksAndRights) return static_cast<int>(syscall(SYS_fchmod, file, mode));
+    errno = EPERM;
+    return -1;
 }
 
 int ftruncate(int file, off_t size) noexcept {

@@ -12,6 +12,9 @@ public:
     static bool WasReached();
     static void Disarm();
 
+    // Disks of other systems know neither second names nor rights, and refuse both.
+    static void RefuseLinksAndRights(bool refuse);
+
     // For the calls themselves.
     static bool IsDue();
 };

@@ -6,7 +6,7 @@
 // A game with the starter game's creatures, and a room for them.
 class GameWithRoom : public RunningGame {
 public:
-    explicit GameWithRoom(const std::string& scripts = "") {
+    explicit GameWithRoom(const std::string& scripts = "", bool starts = true) {
         for (const char* part : {"Images", "Body Data", "Genetics", "Journal"}) {
             std::filesystem::copy(SourceFolder() + "/content/starter/" + part, Path(part),
                                   std::filesystem::copy_options::recursive |
@@ -16,6 +16,6 @@ public:
               "mapd 4000 4000 setv va00 addm 0 0 1000 500 \"\" "
               "setv va01 addr va00 0 1000 0 0 500 500 " +
                   scripts);
-        Start();
+        if (starts) Start();
     }
 };

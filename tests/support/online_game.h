@@ -6,7 +6,8 @@
 // A game that finds its online service on this machine.
 class OnlineGame : public GameWithRoom {
 public:
-    OnlineGame(int port, const std::string& scripts) : GameWithRoom(scripts) {
+    OnlineGame(int port, const std::string& scripts, bool starts = true)
+        : GameWithRoom(scripts, starts) {
         Write("server.cfg",
               "\"Override Server\" 127.0.0.1\n\"Override Port\" " + std::to_string(port) + "\n");
     }

@@ -24,7 +24,7 @@ int WaitFor(int process) {
 
 }  // namespace
 
-RunningGame::RunningGame() {
+RunningGame::RunningGame() : program(EngineProgram()) {
     static int number = 0;
     name = "Test game " + std::to_string(ProcessNumber()) + " " + std::to_string(++number);
     Write("machine.cfg", "\"Game Name\" \"" + name + "\"\n\"Main Directory\" .\n");
@@ -46,16 +46,18 @@ RunningGame::~RunningGame() {
 
 int RunningGame::Launch(const std::vector<std::string>& words, const std::string& input,
                         const std::string& output) const {
-    Write("input.txt", input);
+    home.Write("input.txt", input);
     const int child = fork();
     if (child != 0) return child;
-    setenv("XDG_CONFIG_HOME", Path("settings").c_str(), 1);
+    setenv("HOME", home.Path().c_str(), 1);
+    setenv("XDG_CONFIG_HOME", home.Path("settings").c_str(), 1);
+    setenv("XDG_DATA_HOME", home.Path("data").c_str(), 1);
     setenv("K7Q_CONSOLE", "1", 1);
     setenv("K7Q_DIALOGS", "0", 1);
     setenv("SDL_VIDEO_DRIVER", videoDriver.c_str(), 1);
     setenv("SDL_AUDIO_DRIVER", "dummy", 1);
-    const int in = open(Path("input.txt").c_str(), O_RDONLY);
-    const int out = open(Path(output).c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+    const int in = open(home.Path("input.txt").c_str(), O_RDONLY);
+    const int out = open(home.Path(output).c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
     dup2(in, 0);
     dup2(out, 1);
     dup2(out, 2);
@@ -63,12 +65,13 @@ int RunningGame::Launch(const std::vector<std::string>& words, const std::string
     for (const std::string& word : words)
         arguments.push_back(const_cast<char*>(word.c_str()));
     arguments.push_back(nullptr);
+    prepareProcess();
     if (chdir(Path().c_str()) == 0) execv(arguments[0], arguments.data());
     _exit(127);
 }
 
 void RunningGame::Start() {
-    process = Launch({EngineProgram()}, "", "output.txt");
+    process = Launch({program}, "", "output.txt");
     bool serves = false;
     const auto isDecided = [&] {
         serves = std::ranges::count(SharedMemory::FindOwned("_mem"), name) > 0;
@@ -78,7 +81,7 @@ void RunningGame::Start() {
 }
 
 int RunningGame::RunToEnd(const std::vector<std::string>& arguments) {
-    std::vector<std::string> words = {EngineProgram()};
+    std::vector<std::string> words = {program};
     words.insert(words.end(), arguments.begin(), arguments.end());
     return WaitFor(Launch(words, "", "output.txt"));
 }
@@ -92,15 +95,14 @@ std::string RunningGame::CallVexo(const std::vector<std::string>& words, const s
     std::vector<std::string> all = {VexoProgram(), "-g", name};
     all.insert(all.end(), words.begin(), words.end());
     const int code = WaitFor(Launch(all, input, "answer.txt"));
-    const std::string answer = Read("answer.txt");
+    const std::string answer = home.Read("answer.txt");
     return code == 0 ? answer : answer + ":" + std::to_string(code);
 }
 
 std::string RunningGame::Ask(const std::string& script) const {
     RequestBlock block;
     std::string answer;
-    const bool isSent =
-        block.Open(name) && block.SendRequest("execute\n" + FromUtf8IfWhole(script));
+    const bool isSent = block.Open(name) && block.SendRequest("execute\n" + DecodeText(script));
     const bool isDone = isSent && block.WaitForAnswer(answer) == 0;
     if (!answer.empty() && !answer.ends_with('\n')) answer += '\n';
     return isDone ? answer : answer + ":1";

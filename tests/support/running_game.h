@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -24,10 +25,14 @@ public:
     std::string CallVexo(const std::vector<std::string>& words, const std::string& input = {});
     // The same for a script, without a program for each question.
     std::string Ask(const std::string& script) const;
-    std::string GetOutput() const { return Read("output.txt"); }
+    std::string GetOutput() const { return home.Read("output.txt"); }
 
     std::string name;
     std::string videoDriver = "dummy";
+    const TemporaryFolder home;  // the player's
+    std::string program;
+    // Runs in each new process before the program does.
+    std::function<void()> prepareProcess = [] {};
 
 private:
     int Launch(const std::vector<std::string>& words, const std::string& input,

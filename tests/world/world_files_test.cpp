@@ -12,6 +12,7 @@
 #include "agents/pointer_agent.h"
 #include "display/main_camera.h"
 #include "foundation/archive.h"
+#include "foundation/error_message.h"
 #include "map/map.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
@@ -57,6 +58,7 @@ protected:
 
 TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     ASSERT_TRUE(Load());
+    EXPECT_EQ("", Map::Current()->GetMetaRoom(0)->background) << "a picture that isn't there";
     EXPECT_EQ(0, Variable("switcher"));
     EXPECT_EQ(1, Variable("vale"));
     EXPECT_TRUE(Scriptorium::Current()->Lookup({1, 2, 3, 9}));
@@ -79,6 +81,20 @@ TEST_F(WorldFiles, BeginsSavesAndComesBack) {
     EXPECT_TRUE(Scriptorium::Current()->Lookup({1, 2, 3, 9}));
     EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());
     EXPECT_EQ(1u, AgentManager::Instance().GetAgentCount());
+}
+
+// Where the engine wants a number, scripts may have put anything.
+TEST_F(WorldFiles, ComesBackWithOddVariables) {
+    ASSERT_TRUE(Load());
+    for (const char* name : {"engine_LengthOfDayInMinutes", "engine_mute", "engine_mute_options",
+                             "engine_volume", "engine_metabolic_fairness"}) {
+        world->GetGameVar(name).SetBlob("a packed agent");
+    }
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Village}) {
+        appState.dialect = dialect;
+        ASSERT_TRUE(world->Save() && Load());
+    }
+    EXPECT_EQ(0, world->GetMetabolicFairness());
 }
 
 // The first save after a load keeps what was loaded, later ones leave that alone.
@@ -155,6 +171,10 @@ TEST_F(WorldFiles, TakesOverTheOlderName) {
 TEST_F(WorldFiles, RunsFoldersThatAreAddedLater) {
     ASSERT_TRUE(Load());
     ASSERT_TRUE(world->Save());
+    // A copy of the game may have changed the letter case of its folders.
+    std::filesystem::rename(game.Path("Bootstrap/000 Switcher"),
+                            game.Path("Bootstrap/000 switcher"));
+    std::filesystem::rename(game.Path("Bootstrap/010 Vale"), game.Path("Bootstrap/010 VALE"));
     game.Write("Bootstrap/005 New/new.vxs", "addv game \"new\" 1");
     ASSERT_TRUE(Load());
     EXPECT_EQ(1, Variable("new"));
@@ -204,6 +224,14 @@ TEST_F(WorldFiles, AreWholeAtEveryMoment) {
             game.Write(File(archiveName), good);
         }
     }
+}
+
+TEST_F(WorldFiles, TellWhyTheyCannotBeSaved) {
+    ASSERT_TRUE(Load());
+    GatheredErrors errors;
+    FailingCall::Arm(1, FailingCall::Kind::refused);
+    EXPECT_FALSE(world->Save());
+    EXPECT_NE(errors.text.find("Input/output error"), std::string::npos) << errors.text;
 }
 
 // A disk that is full after any number of bytes, and a directory in the way of every rename.

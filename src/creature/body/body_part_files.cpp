@@ -71,21 +71,10 @@ void ScanFolder(const std::string& folder, const Query& query, std::size_t stemL
     }
 }
 
-// Letter names come first, and within them the game's own folders.
 std::vector<BodyPartFileKey> ScanCandidates(const Query& query) {
-    std::vector<std::string> folders;
-    for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(query.directoryKind); ++set) {
-        folders.push_back(DirectoryManager::GetDirectory(query.directoryKind, set, false));
-    }
-    for (const std::int32_t kind : {DirectoryKind::Images, DirectoryKind::Genetics,
-                                    DirectoryKind::BodyData, DirectoryKind::Sounds}) {
-        if (DirectoryManager::GetSetCount(kind) == 0) continue;
-        folders.push_back(
-            DirectoryManager::GetDirectory(kind, DirectoryManager::GetMainAuxiliary(), true));
-    }
     std::vector<BodyPartFileKey> found;
     for (const std::size_t stemLength : {4, 5}) {
-        for (const std::string& folder : folders)
+        for (const std::string& folder : DirectoryManager::GetFolders(query.directoryKind))
             ScanFolder(folder, query, stemLength, found);
     }
     return found;
@@ -131,10 +120,7 @@ std::string LocateFile(const std::string& name, std::int32_t directoryKind) {
         PathExists(folder + name)) {
         return folder + name;
     }
-    if (const FilePath file(name, directoryKind); file.Exists()) return file.GetLocation();
-    return DirectoryManager::GetDirectory(directoryKind, DirectoryManager::GetMainAuxiliary(),
-                                          false) +
-           name;
+    return FilePath(name, directoryKind).GetLocation();
 }
 
 }  // namespace

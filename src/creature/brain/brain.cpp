@@ -44,7 +44,8 @@ Lobe& Brain::GetLobeFromToken(std::uint32_t token) {
             tokens.push_back(lobe->token);
     }
     const auto found = std::ranges::find(tokens, token);
-    return found == tokens.end() ? nowhere : *lobes[static_cast<std::size_t>(found - tokens.begin())];
+    return found == tokens.end() ? nowhere
+                                 : *lobes[static_cast<std::size_t>(found - tokens.begin())];
 }
 
 float* Brain::GetLocusAddress(const LocusName& name) {

@@ -122,7 +122,8 @@ void Lobe::DescribeNeurons(Record& r) {
         for (int state = 0; state < SVRule::states; ++state)
             r.Float(states.At(neuron, state));
     }
-    if constexpr (Record::Reading()) states.DropNonsense();
+    if constexpr (Record::Reading())
+        states.DropNonsense(r.Archive().GetExportMode() != VivarionsArchive::ExportMode::Off);
     r.Archive().AddFloatRefTargets(
         {states.GetColumn(0), count, SVRule::states, std::ptrdiff_t(states.GetStride())});
 }

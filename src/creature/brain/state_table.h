@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <memory>
@@ -24,10 +25,12 @@ public:
         for (std::size_t state = 0; state < SVRule::states; ++state)
             At(item, state) = 0;
     }
-    // For what was read from a file: a value that is no number might never go away.
-    void DropNonsense() {
+    // For what was read from a file: a value that is no number might never go away. What strangers
+    // have written lies between -1 and 1 besides, as nearly all that a brain makes itself.
+    void DropNonsense(bool isForeign) {
         for (std::size_t i = 0; i < SVRule::states * stride; ++i) {
             if (!std::isfinite(floats[i])) floats[i] = 0;
+            if (isForeign) floats[i] = std::clamp(floats[i], -1.0f, 1.0f);
         }
     }
 

@@ -232,7 +232,8 @@ void Tract::DescribeDendrites(Record& r) {
         describePlace(dendrites[i].source, source);
         describePlace(dendrites[i].destination, destination);
     }
-    if constexpr (Record::Reading()) states.DropNonsense();
+    if constexpr (Record::Reading())
+        states.DropNonsense(r.Archive().GetExportMode() != VivarionsArchive::ExportMode::Off);
 }
 
 template <class Record>

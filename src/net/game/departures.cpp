@@ -23,8 +23,7 @@ using Travellers = std::vector<CreatureHistory>;
 // Of all users of this game: the saved world may know another one than the present.
 void ForAllFiles(const std::string& folder, const std::string& extension,
                  const std::function<void(const std::string&, const Travellers&)>& visit) {
-    const std::string users = DirectoryManager::GetDirectory(
-        DirectoryKind::Users, DirectoryManager::GetMainAuxiliary(), false);
+    const std::string& users = DirectoryManager::GetHome(DirectoryKind::Users);
     std::vector<FolderEntry> names;
     ListFolder(users, "*", names);
     for (const FolderEntry& user : names) {

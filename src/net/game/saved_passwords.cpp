@@ -3,15 +3,22 @@
 #include <sodium.h>
 
 #include "foundation/configurator.h"
+#include "foundation/directory_manager.h"
 #include "platform/paths.h"
 #include "platform/private_file.h"
 
 namespace {
 
-constexpr const char* passwordFile = "password.cfg";
-constexpr const char* keyFile = "password.key";
 // Stands before encrypted ones. Those of older versions are in clear text.
 constexpr std::string_view mark = "sealed:";
+
+// The file of the player's own, a copy if there is only one beside the game.
+std::string FindOwnFile(const std::string& name) {
+    const std::string path = DirectoryManager::GetUserDataRoot() + name;
+    std::string content;
+    if (!FileExists(path) && ReadWholeFile(name, content)) MakePrivateFile(path, content);
+    return path;
+}
 
 std::string MakeEntryName(const std::string& user) {
     return "Password " + user;
@@ -30,9 +37,10 @@ unsigned char* Bytes(std::string& text) {
 // The key is made when it is first needed. Empty when there can't be one.
 std::string GetKey() {
     if (sodium_init() < 0) return "";
+    const std::string path = FindOwnFile("password.key");
     std::string key;
-    if (!FileExists(keyFile)) MakePrivateFile(keyFile, RandomBytes(crypto_secretbox_KEYBYTES));
-    if (!ReadWholeFile(keyFile, key) || key.size() != crypto_secretbox_KEYBYTES) return "";
+    MakePrivateFile(path, RandomBytes(crypto_secretbox_KEYBYTES));  // unless there is one
+    if (!ReadWholeFile(path, key) || key.size() != crypto_secretbox_KEYBYTES) return "";
     return key;
 }
 
@@ -66,8 +74,9 @@ std::string Unseal(std::string_view text, std::string key) {
 
 // Whoever writes the file anew leaves its rights as they are.
 void Open(Configurator& passwords) {
-    MakePrivate(passwordFile);
-    passwords.Read(passwordFile);
+    const std::string path = FindOwnFile("password.cfg");
+    MakePrivate(path);
+    passwords.Read(path);
 }
 
 }  // namespace
@@ -85,7 +94,7 @@ std::string SavedPasswords::Find(const std::string& user) {
 void SavedPasswords::Save(const std::string& user, const std::string& password) {
     const std::string key = GetKey();
     if (key.empty()) return;
-    MakePrivateFile(passwordFile, "");  // unless there is one
+    MakePrivateFile(FindOwnFile("password.cfg"), "");  // unless there is one
     Configurator passwords;
     Open(passwords);
     passwords.Set(MakeEntryName(user), Seal(password, key));

@@ -121,11 +121,12 @@ StringIntGroup DescribeCreature(Creature& creature, const CreatureHistory& histo
 
 // Types have four characters: "AB" becomes "ABAB".
 std::string CompleteType(const std::string& type) {
-    return type.empty() ? "EXPC" : (type + type + type).substr(0, 4);
+    return type.empty() ? "EXPC" : (type + type + type + type).substr(0, 4);
 }
 
 // Writes the export into its file and looks whether the creature could come back from it: a damaged
-// genome, say, isn't found before. The file is as it was when this throws.
+// genome, say, or a text that is too long isn't found before. The file is as it was when this
+// throws.
 void WriteExport(const std::string& path, const std::string& name, const std::string& chunks) {
     std::string before;
     const bool existed = FileExists(path) && ReadWholeFile(path, before);
@@ -185,10 +186,8 @@ ExportResult ExportCreature(Creature& creature, const CreatureExport& order) {
     std::erase(monikers, "");
     const std::string suffix = GetExportSuffix(CompleteType(order.type));
     for (const std::string& moniker : monikers) {
-        if (PrayManager::Instance().CheckChunk(moniker + suffix + ".genetics") !=
-            PrayManager::absent) {
+        if (PrayManager::Instance().HasOwnChunk(moniker + suffix + ".genetics"))
             return ExportResult::alreadyOnDisk;
-        }
     }
     const std::string name = creature.GetMoniker() + suffix;
     for (const char* ending : {"", ".creature", ".glist.creature"})
@@ -212,6 +211,7 @@ ExportResult ExportCreature(Creature& creature, const CreatureExport& order) {
         throw;
     }
     departure.Complete();
+    World::Current()->DropPorchImport(monikers.front());
     if (order.byItself) {
         creature.ports.DisconnectAll();
         creature.markedForDeath = true;

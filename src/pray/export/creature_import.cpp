@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
+#include <set>
 #include <sstream>
 
 #include "agents/agent.h"
@@ -36,8 +38,9 @@ public:
 
 // The lives of those who travel together, as an export has written them.
 std::vector<CreatureHistory> ReadHistories(const std::string& data) {
-    // No creature comes near this, and a stranger's archive may unpack to any size.
-    constexpr std::size_t mostPlain = 64 << 20;
+    // No creature comes near these, and a stranger's archive may unpack to any size. The world
+    // keeps each event for good.
+    constexpr std::size_t mostPlain = 32 << 20, mostEvents = 100'000;
     std::istringstream stream(data);
     VivarionsArchive archive(stream);
     archive.SetSizeLimit(mostPlain);
@@ -48,10 +51,13 @@ std::vector<CreatureHistory> ReadHistories(const std::string& data) {
             throw BrokenExport("No genome can be called '" + moniker + "'");
     }
     if (histories.empty()) throw BrokenExport("The creature has no genome");
+    std::size_t events = 0;
     for (CreatureHistory& history : histories) {
         const std::string moniker = history.moniker;
         history.Read(archive);
         history.moniker = moniker;
+        events += history.events.size();
+        if (events > mostEvents) throw BrokenExport("Nobody lives through so much");
     }
     return histories;
 }
@@ -61,13 +67,13 @@ std::vector<CreatureHistory> ReadHistories(const std::string& data) {
 class CreatureFile {
 public:
     explicit CreatureFile(std::string itsPath) : path(std::move(itsPath)) {
-        if (auto scanned = ScanPrayFile(path)) chunks = std::move(*scanned);
+        for (PrayChunk& chunk : ScanPrayFile(path).value_or(std::vector<PrayChunk>()))
+            chunks.insert_or_assign(chunk.name, std::move(chunk));
     }
 
     const PrayChunk* Find(const std::string& name) const {
-        const auto found = std::find_if(chunks.rbegin(), chunks.rend(),
-                                        [&](const PrayChunk& chunk) { return chunk.name == name; });
-        return found != chunks.rend() ? &*found : nullptr;
+        const auto found = chunks.find(name);
+        return found != chunks.end() ? &found->second : nullptr;
     }
     std::string Read(const std::string& name) {
         const PrayChunk* chunk = Find(name);
@@ -78,8 +84,8 @@ public:
         return data;
     }
     bool HoldsOtherCreatures(const std::string& name) const {
-        return std::any_of(chunks.begin(), chunks.end(), [&](const PrayChunk& chunk) {
-            return chunk.type == "CREA" && chunk.name != name;
+        return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+            return chunk.second.type == "CREA" && chunk.first != name;
         });
     }
 
@@ -87,7 +93,7 @@ public:
 
 private:
     static constexpr std::size_t mostUnpacked = 256 << 20;
-    std::vector<PrayChunk> chunks;
+    std::map<std::string, PrayChunk> chunks;  // the last one of each name
     std::size_t unpacked = 0;
 };
 
@@ -171,7 +177,7 @@ public:
                    });
         return true;
     }
-    void RequireBody() { file.Read(chunk + ".creature"); }
+    void RequireBody() { Discard(ReadCreature()); }
     // False until all of it was read: what fails then is the fault of the file.
     bool IsSound() const { return isSound; }
     ImportResult GetResult() const { return isItself ? ImportResult::itself : ImportResult::clone; }
@@ -186,9 +192,11 @@ public:
                 InstallAsClone(creature.GetAgentReference().GetGenomeStore());
             }
         } catch (...) {
-            // The genomes may be those of a living creature.
-            if (isItself) creature.GetAgentReference().GetGenomeStore().Forget();
-            AgentManager::Instance().KillAgent(creature);
+            if (isItself) {
+                Discard(creature);
+            } else {
+                AgentManager::Instance().KillAgent(creature);
+            }
             throw;
         }
         AgentManager::Instance().AddAgent(creature);
@@ -232,15 +240,15 @@ private:
     // A photograph goes when its life is forgotten. So a stranger must not call one by the name of
     // a picture that is here.
     static void DropForeignPhotographs(Life& life) {
-        const CreatureHistory* known = Histories().FindHistory(life.moniker);
+        std::set<std::string_view> known;
+        if (const CreatureHistory* history = Histories().FindHistory(life.moniker)) {
+            for (const LifeEvent& event : history->events)
+                known.insert(event.photo);
+        }
+        const FoldersAtRest rest;
         for (LifeEvent& event : life.history.events) {
-            if (event.photo.empty()) continue;
-            const bool isKnown = known && std::any_of(known->events.begin(), known->events.end(),
-                                                      [&](const LifeEvent& old) {
-                                                          return old.photo == event.photo;
-                                                      });
-            if (!isKnown && (!IsPlainName(event.photo) || IsPictureThere(event.photo)))
-                event.photo.clear();
+            if (event.photo.empty() || known.contains(event.photo)) continue;
+            if (!IsPlainName(event.photo) || IsPictureThere(event.photo)) event.photo.clear();
         }
     }
     static bool IsPictureThere(const std::string& name) {
@@ -260,9 +268,14 @@ private:
             std::equal(lives.begin(), lives.end(), monikers.begin(), monikers.end(), isMoniker)) {
             return creature;
         }
+        Discard(creature);
+        throw BrokenExport("The file holds another creature than it says");
+    }
+
+    // The genomes may be those of a living creature.
+    static void Discard(const AgentHandle& creature) {
         creature.GetAgentReference().GetGenomeStore().Forget();
         AgentManager::Instance().KillAgent(creature);
-        throw BrokenExport("The file holds another creature than it says");
     }
 
     void InstallAsItself() {
@@ -304,7 +317,8 @@ private:
     // The porch may still hold the file of an earlier import, which the saved world counts on.
     void MoveFileToPorch() {
         if (file.HoldsOtherCreatures(chunk + ".creature")) return;
-        std::vector<std::string>& imports = World::Current()->porchImports;
+        World& world = *World::Current();
+        const std::vector<std::string>& imports = world.porchImports;
         const std::string porch = World::GetPorchDirectory();
         std::string original = file.path.substr(file.path.find_last_of("/\\:") + 1);
         // By this name it would come back into the inbox.
@@ -316,7 +330,7 @@ private:
             name = std::to_string(number) + "_" + original;
         }
         if (RenameDurably(file.path, porch + name)) {
-            imports.push_back(name);
+            world.AddPorchImport(name, isItself ? lives.front().moniker : "");
         } else {
             FlightRecorder::Log(FlightRecorder::Always, "Couldn't move %s into the porch: %s",
                                 file.path.c_str(), LastSystemErrorText().c_str());
@@ -360,6 +374,8 @@ ImportResult Import(const std::string& chunk, const std::function<void(CreatureI
 
 void RequireImportable(const std::string& chunk, const std::string& path) {
     try {
+        if (FindBlockedChunk(path, ScanPrayFile(path).value_or(std::vector<PrayChunk>())))
+            throw BrokenExport("The game doesn't let in such files");
         CreatureImport creature(chunk, path);
         if (!creature.Read()) throw BrokenExport(chunk + " is missing");
         creature.RequireBody();

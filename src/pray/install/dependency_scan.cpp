@@ -1,5 +1,6 @@
 #include "pray/install/dependency_scan.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "display/display_engine.h"
@@ -68,6 +69,20 @@ bool IsUnique(const std::string& target, std::int32_t kind) {
     return World::Current()->GetHistories().FindHistory(moniker) != nullptr;
 }
 
+// Whether a creature that a gift brings is on the disk already, in a file of another name. Of two
+// such files the last one would count, and hide what the player has sent away.
+bool IsCreatureHere(const AssetFile& asset) {
+    if (asset.kind != DirectoryKind::ExportedCreatures) return false;
+    PrayManager& files = PrayManager::Instance();
+    const std::string scratch = PendingAssetUpdates::MakeScratchPath(asset.target, ".creature");
+    std::vector<PrayChunk> chunks;
+    if (ReplaceFile(scratch, *files.GetChunk(asset.name, asset.preferredPray)))
+        chunks = ScanPrayFile(scratch).value_or(chunks);
+    DeleteOneFile(scratch);
+    return std::ranges::any_of(
+        chunks, [&](const PrayChunk& chunk) { return files.HasOwnChunk(chunk.name); });
+}
+
 // Whether the installed file is another version than the one in the PRAY file.
 bool IsOutdated(const AssetFile& asset) {
     PrayManager& files = PrayManager::Instance();
@@ -76,16 +91,23 @@ bool IsOutdated(const AssetFile& asset) {
     const bool isPicture = asset.kind == DirectoryKind::Images ||
                            asset.kind == DirectoryKind::OverlayData ||
                            asset.kind == DirectoryKind::Backgrounds;
-    if (!IsSame(asset.target, isPicture && WouldBeConverted(asset.target, content)
-                                  ? Convert(asset.target, content)
-                                  : content)) {
+    if (!IsSame(asset.present, content) &&
+        !(isPicture && WouldBeConverted(asset.target, content) &&
+          IsSame(asset.present, Convert(asset.target, content)))) {
         return true;
     }
     if (!HasHeader(asset.name, asset.kind)) return false;
     const std::string header = GetHeaderName(LowerCased(asset.name));
     return files.CheckChunk(header) != PrayManager::absent &&
-           !IsSame(GetHeaderName(asset.target), *files.GetChunk(header, asset.preferredPray));
+           !IsSame(GetHeaderName(asset.present), *files.GetChunk(header, asset.preferredPray));
 }
+
+// Lets go of a chunk when it is in place: large packages don't fit into the memory as a whole.
+struct ChunkInUse {
+    ~ChunkInUse() { PrayManager::Instance().ForgetChunk(name, file); }
+    const std::string& name;
+    const std::string& file;
+};
 
 }  // namespace
 
@@ -96,11 +118,13 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
     if (name.empty()) return false;
     const PrayManager& files = PrayManager::Instance();
     const bool hasChunk = files.CheckChunk(name) != PrayManager::absent;
-    const AssetFile asset{name, directoryKind,
-                          FilePath(LowerCased(name), directoryKind).GetLocation(), preferredPray};
-    const bool isThere = PathExists(asset.target);
+    const FilePath file(LowerCased(name), directoryKind);
+    const bool isThere = file.Exists();
+    const AssetFile asset{name, directoryKind, isThere ? file.GetLocation() : "",
+                          file.GetPlaceForNewer(), preferredPray};
     if (!install) return hasChunk || isThere;
-    if (!isThere) return hasChunk && ReplaceAsset(asset);
+    const ChunkInUse chunk{name, preferredPray};
+    if (!isThere) return hasChunk && (IsCreatureHere(asset) || ReplaceAsset(asset));
     // The same picture may be there in a better format.
     const bool isOther =
         LowerCased(GetFileExtension(asset.target)) != LowerCased(GetFileExtension(name));

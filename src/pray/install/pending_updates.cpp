@@ -24,6 +24,13 @@ struct Update {
 };
 using Updates = std::vector<Update>;
 
+// Scripts write into the journal too, and may have taken the name for a file.
+void MakeFolder() {
+    const std::string folder = PendingAssetUpdates::GetFolder();
+    if (!FolderExists(folder)) DeleteOneFile(folder.substr(0, folder.size() - 1));
+    CreateFolder(folder);
+}
+
 // No number comes twice in a run.
 std::uint32_t TakeNumber() {
     static std::uint32_t next = 0;
@@ -172,14 +179,12 @@ bool Supersede(const Updates& waiting, const std::vector<PendingAssetUpdates::Ne
 }  // namespace
 
 std::string PendingAssetUpdates::GetFolder() {
-    return DirectoryManager::GetDirectory(DirectoryKind::Journal,
-                                          DirectoryManager::GetMainAuxiliary(), false) +
-           "Pending Asset Updates/";
+    return DirectoryManager::GetHome(DirectoryKind::Journal) + "Pending Asset Updates/";
 }
 
 std::string PendingAssetUpdates::MakeScratchPath(const std::string& target,
                                                  std::string_view ending) {
-    CreateFolder(GetFolder());
+    MakeFolder();
     return GetFolder() + "tmp" + HashTarget(target) + "_" + std::to_string(TakeNumber()) +
            std::string(ending);
 }
@@ -190,7 +195,7 @@ bool PendingAssetUpdates::Defer(const std::vector<NewFile>& files) {
         return file.target.find_first_of("\r\n") == file.target.npos;
     };
     if (!std::all_of(files.begin(), files.end(), fitsList)) return false;
-    CreateFolder(GetFolder());
+    MakeFolder();
     const std::optional<Updates> waiting = ReadManifest();
     if (!waiting) return false;
 
@@ -244,6 +249,7 @@ bool PendingAssetUpdates::Apply(const std::string& target) {
 }
 
 void PendingAssetUpdates::ApplyAtStartup() {
+    MakeFolder();
     const std::optional<Updates> waiting = ReadManifest();
     if (!waiting) return;
     const Updates failed = ApplyGroups(*waiting, [](std::span<const Update>) { return true; });

@@ -16,7 +16,9 @@
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "pray/install/damage.h"
 #include "pray/install/new_texts.h"
+#include "pray/install/newer_versions.h"
 #include "pray/install/pending_updates.h"
 #include "pray/pray_manager.h"
 
@@ -159,9 +161,17 @@ public:
             if (IsPicture(asset)) picture = OpenPicture(asset, *file.content);
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireFittingTexts(asset.target, *file.content);
+            if (IsUpdate()) RequireNoLoss();
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
+        }
+        if (IsApart()) {
+            NewerVersions::Remember(asset.present, asset.target);
+            if (header) NewerVersions::Remember(asset.present, header->target);
+            // Those who show a picture can't be given one from another folder.
+            if (HoldsPictures(asset.kind) && SharedGallery::IsFileInUse(asset.present) && Defer())
+                return true;
         }
         if (file.existed && HoldsPictures(asset.kind)) {
             live = FindLiveGallery(asset);
@@ -172,7 +182,7 @@ public:
         }
         if (header && !header->KeepOld()) {
             Report("Failed to commit header for " + asset.target);
-            return Defer() || file.existed;
+            return Defer() || IsUpdate();
         }
         if (!header) {
             PendingAssetUpdates::Drop(asset.target);
@@ -181,21 +191,38 @@ public:
         // The game may end between the two.
         if (!Defer()) {
             Report("Failed to write header for " + asset.target);
-            return file.existed;
+            return IsUpdate();
         }
         return !PendingAssetUpdates::Apply(asset.target) || ShowNewFile();
     }
 
 private:
+    bool IsUpdate() const { return !asset.present.empty(); }
+    // The game's own version stays where it is, and is hidden by the new one.
+    bool IsApart() const { return IsUpdate() && asset.present != asset.target; }
+
     // A new picture leaves a header alone that somebody has put there before.
     void FindHeader() {
         if (!HasHeader(asset.name, asset.kind)) return;
         const std::string target = GetHeaderName(asset.target);
         const std::string chunk = GetHeaderName(LowerCased(asset.name));
         PrayManager& files = PrayManager::Instance();
-        if ((!file.existed && FileExists(target)) || files.CheckChunk(chunk) == PrayManager::absent)
-            return;
-        header = std::make_unique<ReplacedFile>(target, files.GetChunk(chunk, asset.preferredPray));
+        if (!IsUpdate() && FileExists(target)) return;
+        if (files.CheckChunk(chunk) != PrayManager::absent) {
+            header =
+                std::make_unique<ReplacedFile>(target, files.GetChunk(chunk, asset.preferredPray));
+        } else if (std::string old; IsApart() && ReadWholeFile(GetHeaderName(asset.present), old)) {
+            header = std::make_unique<ReplacedFile>(target, std::make_shared<std::string>(old));
+        }
+    }
+
+    // A damaged file never takes the place of a good one.
+    void RequireNoLoss() const {
+        std::string old;
+        if (IsDamaged(asset.target, asset.kind, *file.content) &&
+            ReadWholeFile(asset.present, old) && !IsDamaged(asset.present, asset.kind, old)) {
+            throw BasicException("It is damaged, and the old one isn't");
+        }
     }
 
     bool Defer() const {
@@ -210,10 +237,10 @@ private:
     }
 
     bool RecoverFromFailedWrite() const {
-        if (file.existed && (HoldsPictures(asset.kind) || asset.kind == DirectoryKind::BodyData)) {
+        if (IsUpdate() && (HoldsPictures(asset.kind) || asset.kind == DirectoryKind::BodyData)) {
             Defer();
         }
-        return file.existed;
+        return IsUpdate();
     }
 
     bool ShowNewFile() {
@@ -239,7 +266,8 @@ private:
     }
 
     void TellCreatures() const {
-        if (!file.existed) return;
+        if (!IsUpdate()) return;
+        if (IsApart()) BodyPartFiles::ClearCaches();  // they know where the old one is
         AgentManager& agents = AgentManager::Instance();
         if (asset.kind == DirectoryKind::Images || asset.kind == DirectoryKind::BodyData)
             agents.ReloadBodyPartFileForCreatureAgents(asset.target, asset.kind);

@@ -9,12 +9,14 @@
 struct AssetFile {
     std::string name;           // of the chunk that holds it
     std::int32_t kind;          // of the folder that it belongs into
-    std::string target;         // its whole path
+    std::string present;        // the whole path of the version in use; empty when there is none
+    std::string target;         // that of the new one, often the same
     std::string preferredPray;  // where the chunk is taken from, if several files have one
 };
 
 // True when the file is in place, or will be after the next start, or the old one serves as well.
-// False for a damaged picture, and for texts that don't fit with those of the game.
+// False for a damaged picture, for texts that don't fit with those of the game, and for any damaged
+// file in place of a good one.
 bool ReplaceAsset(const AssetFile& asset);
 
 // While one lives, what many files need only once is put off to its end.

@@ -2,8 +2,11 @@
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
 #include "images/draw_options.h"
+#include "images/photograph.h"
+#include "platform/paths.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
+#include "world/world.h"
 
 HELP(AgentHandlers, Command_SHOW) =
     "Shows @#TARG@ on the cameras (1), or hides it (0).  Only its picture is gone then: creatures "
@@ -185,14 +188,20 @@ std::int32_t AgentHandlers::IntegerRV_TRAN(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_IMGE) =
     "Saves all images of @#TARG@ as a sprite file in the Images folder, under this name and with "
-    "the ending of its format.  Creatures can't be saved so.";
+    "the ending of its format.  When there is a picture of that name, it stays, and the new one "
+    "takes its place in this world only.  Creatures can't be saved so.";
 void AgentHandlers::Command_IMGE(VEXOMachine& machine) {
     const Target target(machine);
     const std::string name = machine.FetchString();
     const Agent& agent = *target;
     if (agent.HasType(creatureAgentBit)) return;
-    const char* ending = agent.IsImage32Bit() ? ".s32" : ".c16";
-    if (!agent.SaveImages(FilePath(name + ending, DirectoryKind::Images))) {
+    const std::string file = name + (agent.IsImage32Bit() ? ".s32" : ".c16");
+    const bool isTaken =
+        FindPhotograph(name).Exists() || FilePath(name + ".bmp", DirectoryKind::Images).Exists();
+    const FilePath ofWorld(file, DirectoryKind::Images, true);
+    const std::string place = isTaken ? ofWorld.GetPlaceInWorld()
+                                      : DirectoryManager::GetHome(DirectoryKind::Images) + file;
+    if (!IsPlainName(file) || place.empty() || !agent.SaveImages(place))
         throw VEXOMachineRunError("The agent's images can't be saved as '" + name + "'");
-    }
+    if (isTaken) World::Current()->MarkFileCreated(ofWorld);
 }

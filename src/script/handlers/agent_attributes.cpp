@@ -82,9 +82,7 @@ HELP(AgentHandlers, Command_IMSK) =
 void AgentHandlers::Command_IMSK(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t mask = machine.FetchInteger();
-    Agent& agent = *target;
-    agent.inputMask = mask;
-    if (agent.ComputeScreenLayer() != agent.screenLayer) agent.RefreshScreenLayer();
+    (*target).inputMask = mask;
 }
 
 HELP(AgentHandlers, IntegerRV_IMSK) =

@@ -1,14 +1,13 @@
 #include <algorithm>
-#include <ostream>
 
 #include "agents/agent_manager.h"
 #include "creature/body/body_part_files.h"
+#include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
 #include "images/shared_gallery.h"
 #include "map/map.h"
 #include "script/handlers/handlers.h"
-#include "script/request.h"
 #include "script/scriptorium.h"
 #include "script/vexo_machine.h"
 #include "script/vxs_installer.h"
@@ -51,10 +50,8 @@ void GeneralHandlers::Command_BOOT(VEXOMachine& machine) {
     const std::int32_t subboot = machine.FetchInteger();
     const std::int32_t folders = machine.FetchInteger();
     if (machine.FetchInteger() != 0) EmptyWorld();
-    const std::string base =
-        DirectoryManager::GetDirectory(DirectoryKind::Bootstrap,
-                                       DirectoryManager::GetMainAuxiliary(), false) +
-        "Subboot " + std::to_string(subboot) + "/";
+    const std::string base = DirectoryManager::GetHome(DirectoryKind::Bootstrap) + "Subboot " +
+                             std::to_string(subboot) + "/";
     VxsInstaller installer(*Scriptorium::Current());
     for (std::int64_t bit = 1; bit <= folders; bit *= 2) {
         if (folders & bit) installer.InstallFolder(base + std::to_string(bit) + "/", false);
@@ -73,10 +70,8 @@ void GeneralHandlers::Command_JECT(VEXOMachine& machine) {
     const std::int32_t flags = machine.FetchInteger();
     const std::string path = FindBootstrapFile(name);
     if (path.empty()) {
-        if (std::ostream* const output = machine.GetOutput()) {
-            *output << "No folder of the Bootstrap directory has a file \"" << name << "\"\n";
-            MarkAsFailure(*output);
-        }
+        // To the script nothing has happened, but whoever asks from outside wants to know.
+        GatheredErrors::Add("No folder of the Bootstrap directory has a file \"" + name + "\"");
         return;
     }
     VxsInstaller::Options options;

@@ -12,9 +12,11 @@
 #include "creature/brain/brain.h"
 #include "foundation/error_message.h"
 #include "foundation/strings.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
+#include "script/handlers/journal.h"
 
 using namespace std::string_view_literals;
 
@@ -266,7 +268,7 @@ void ReadWeights(std::istream& in, Tract& tract) {
         for (int state = 0; state < SVRule::states; ++state)
             tract.GetStates().At(i, state) = stored[i].weights[state];
     }
-    tract.GetStates().DropNonsense();
+    tract.GetStates().DropNonsense(true);
 }
 
 // An error doesn't stop the script, but is shown.
@@ -279,25 +281,29 @@ void ReportErrors(const char* tag, const char* context, Function function) {
     }
 }
 
-std::string FetchDumpPath(VEXOMachine& machine) {
+std::string FetchDumpName(VEXOMachine& machine) {
     std::string name = machine.FetchString();
     MakeSafeFileName(name);
-    return ResolvePath(name);
+    return name;
+}
+
+std::string DumpPath(const std::string& name) {
+    return ResolvePath(GetJournalFolder(1) + name);
 }
 
 }  // namespace
 
 HELP(CreatureHandlers, Command_PLMD) =
     "Writes what a tract in the brain of the creature @#TARG@ has learnt, and all the creature's "
-    "chemicals, to a file in the folder of the game.  Tracts are counted from 0; with any other "
+    "chemicals, to a file in the journal of the game.  Tracts are counted from 0; with any other "
     "number the file holds the chemicals only.  @#PLMU@ reads it.";
 void CreatureHandlers::Command_PLMD(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
-    const std::string path = FetchDumpPath(machine);
+    const std::string path = DumpPath(FetchDumpName(machine));
     ReportErrors("PalmDump Error", "CreatureHandlers::Command_PLMD", [&] {
         Creature& creature = RequireCreatureTarg(machine);
         const std::vector<Tract*>& tracts = creature.GetBrain().GetTracts();
-        std::ofstream out(path, std::ios::binary);
+        std::ofstream out = OpenOutput(path);
         if (HasPlace(tracts, number)) {
             WriteDendrites(out, *tracts[number]);
             out << trailer;
@@ -313,7 +319,9 @@ HELP(CreatureHandlers, Command_PLMU) =
     "dendrites keeps what it has learnt, but the creature always gets the chemicals.";
 void CreatureHandlers::Command_PLMU(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
-    const std::string path = FetchDumpPath(machine);
+    const std::string name = FetchDumpName(machine);
+    // They once lay in the working folder.
+    const std::string path = FileExists(DumpPath(name)) ? DumpPath(name) : ResolvePath(name);
     ReportErrors("PalmUndump Error", "CreatureHandlers::Command_PLMU", [&] {
         Creature& creature = RequireCreatureTarg(machine);
         const std::vector<Tract*>& tracts = creature.GetBrain().GetTracts();

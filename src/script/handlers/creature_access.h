@@ -7,7 +7,8 @@
 // TARG of a command for creatures, which most of these take behind their operands.
 inline Creature& RequireCreatureTarg(VEXOMachine& machine) {
     RequireTarg(machine);
-    if (!machine.GetTarg().IsCreatureAgent()) VEXOMachine::ThrowRunError(RunError::NotCreature);
+    if (!machine.GetTarg().IsCreatureAgent())
+        VEXOMachine::ThrowInvalidAgentHandle(RunError::NotCreature);
     return machine.GetTarg().GetCreatureAgentReference();
 }
 

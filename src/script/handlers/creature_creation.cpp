@@ -80,10 +80,14 @@ void AgentHandlers::Command_NEW_CREA(VEXOMachine& machine) {
     const AgentHandle handle = AgentManager::Instance().CreateCreature(origin);
     machine.SetTarg(handle);
     SkeletalCreature& creature = handle.GetSkeletalCreatureReference();
-    while (!creature.IsBodyComplete()) {
-        if (creature.ReexpressAppearanceGenes()) continue;
+    try {
+        while (!creature.IsBodyComplete()) {
+            if (!creature.ReexpressAppearanceGenes())
+                VEXOMachine::ThrowRunError(RunError::CantBuildBody);
+        }
+    } catch (...) {
         GiveUpBirth(origin, handle);
-        VEXOMachine::ThrowRunError(RunError::CantBuildBody);
+        throw;
     }
     BringIntoTheWorld(creature);
 }

@@ -1,5 +1,7 @@
 // Switching a creature's faculties, and teaching its brain.
 
+#include <algorithm>
+
 #include "creature/brain/brain.h"
 #include "creature/motor_faculty.h"
 #include "script/handlers/creature_access.h"
@@ -95,19 +97,16 @@ std::int32_t CreatureHandlers::IntegerRV_BRDC(VEXOMachine& machine) {
 
 HELP(CreatureHandlers, Command_DOIN) =
     "Lets the creature @#TARG@ dream at once, for as many updates of its brain: each teaches it "
-    "one of its instincts.  When none is left, it tries out one of its drives each time, and ends "
-    "with the last.";
+    "one of its instincts.  When none is left, it tries out one of its drives each time, and after "
+    "the last it thinks as if it were awake.";
 void CreatureHandlers::Command_DOIN(VEXOMachine& machine) {
     RequireCreatureTarg(machine);
     const std::int32_t count = machine.FetchInteger();
     Brain& brain = RequireCreatureTarg(machine).GetBrain();
     const CreatureMonitor::ScriptScope script(machine);
-    // Behind them there is nothing left to dream of.
-    const std::size_t most =
-        brain.GetInstincts().size() +
-        static_cast<std::size_t>(brain.GetLobeFromToken("driv").GetNeuronCount());
+    constexpr std::int32_t most = 10'000;  // the game waits for it
     brain.SetDreaming(true);
-    for (std::size_t i = 0; std::cmp_less(i, count) && i < most; ++i)
+    for (std::int32_t left = std::min(count, most); left > 0; --left)
         brain.Update();
     brain.SetDreaming(false);
 }

@@ -3,6 +3,7 @@
 
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "pray/install/dependency_scan.h"
 #include "script/handlers/handlers.h"
@@ -13,8 +14,7 @@
 std::string GetJournalFolder(std::int32_t selector) {
     std::string folder;
     if (selector != 0 && selector != 2) {
-        return DirectoryManager::GetDirectory(DirectoryKind::Journal,
-                                              DirectoryManager::GetMainAuxiliary(), false);
+        return DirectoryManager::GetHome(DirectoryKind::Journal);
     }
     std::string world;  // the current one
     if (selector == 2) {
@@ -57,8 +57,8 @@ void GeneralHandlers::Command_FILE_OOPE(VEXOMachine& machine) {
     const bool append = machine.FetchInteger() == 1;
     const std::string path = ResolvePath(JournalPath(selector, name));
     machine.SetOutput(nullptr);  // it may be the same file, which would get the rest of it later
-    machine.SetOwnedOutput(
-        std::make_unique<std::ofstream>(path, append ? std::ios::app : std::ios::trunc));
+    machine.SetOwnedOutput(std::make_unique<std::ofstream>(
+        OpenOutput(path, append ? std::ios::app : std::ios::trunc)));
 }
 
 HELP(GeneralHandlers, Command_FILE_OCLO) =

@@ -26,16 +26,12 @@ float ToRate(std::int32_t value) {
     return static_cast<float>(value) / 255.0f;
 }
 
-// The names of all that match, from the first place that has any: the games, what the player has
-// added, the world.
+// The names of all that match in the game's folders, or else in the world's own.
 std::vector<std::string> FindGenomeFiles(const std::string& pattern) {
     constexpr std::int32_t kind = DirectoryKind::Genetics;
     std::vector<std::string> names;
-    for (std::int32_t set = 0; set < DirectoryManager::GetSetCount(kind); ++set)
-        FileList::Gather(DirectoryManager::GetDirectory(kind, set, false), names, pattern);
-    const std::int32_t set = DirectoryManager::GetMainAuxiliary();
-    if (names.empty())
-        FileList::Gather(DirectoryManager::GetDirectory(kind, set, true), names, pattern);
+    for (const std::string& directory : DirectoryManager::GetFolders(kind))
+        FileList::Gather(directory, names, pattern);
     std::string folder;
     if (names.empty() && DirectoryManager::GetWorldDirectoryFor(kind, folder, false))
         FileList::Gather(folder, names, pattern);

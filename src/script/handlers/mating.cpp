@@ -15,12 +15,12 @@ bool Happens(float chance) {
 
 bool HappensByGameVariable(const char* name) {
     const float r = RandomGenerator::FloatInRange(0, 1);
-    return World::Current()->GetGameVar(name).GetFloat() > r;
+    return World::Current()->GetGameNumber(name).GetFloat() > r;
 }
 
 std::int32_t CountChildren() {
     const std::int32_t most =
-        World::Current()->GetGameVar("engine_multiple_birth_maximum").GetInteger();
+        World::Current()->GetGameNumber("engine_multiple_birth_maximum").GetInteger();
     if (!HappensByGameVariable("engine_multiple_birth_first_chance")) return 1;
     std::int32_t count = 2;
     while (count < most && HappensByGameVariable("engine_multiple_birth_subsequent_chance"))

@@ -84,8 +84,8 @@ void SetVillageVolume(std::int32_t volume, std::int32_t module) {
 HELP(SoundHandlers, Command_RMSC) =
     "Sets the music track of the room at the point (x, y) of the map.  It plays while the view is "
     "there.  A room without a track (\"\") has that of its metaroom, see @#MMSC@.  The track is "
-    "one of the game's music file, \"file\\track\" for one of another file, or \"Silence\"; in "
-    "games with MIDI music it is a MIDI file.";
+    "one of the game's music file, \"file\\\\track\" for one of another file (a script needs "
+    "both backslashes), or \"Silence\"; in games with MIDI music it is a MIDI file.";
 void SoundHandlers::Command_RMSC(VEXOMachine& machine) {
     const Vector2 point = FetchPoint(machine);
     const std::string track = machine.FetchString();
@@ -169,7 +169,7 @@ HELP(SoundHandlers, IntegerRV_VOLM) =
 std::int32_t SoundHandlers::IntegerRV_VOLM(VEXOMachine& machine) {
     const std::int32_t channel = machine.FetchInteger();
     if (IsVillage() && channel != 1) {
-        return World::Current()->GetGameVar("engine_volume").GetInteger();
+        return World::Current()->GetGameNumber("engine_volume").GetInteger();
     }
     if (channel == musicChannel && MusicManager::current) {
         return FromPart(double{MusicManager::current->volume});

@@ -52,12 +52,6 @@ private:
     RemoteCamera camera;
 };
 
-std::string PlaceOf(const FilePath& file) {
-    std::string path;
-    file.FindFile(path, true);
-    return path;
-}
-
 template <class Number>
 void Append(std::string& bytes, Number number) {
     for (std::size_t i = 0; i < sizeof number; ++i) {
@@ -85,7 +79,7 @@ bool WritePhotograph16(const std::string& path, const std::vector<std::uint16_t>
 std::string JournalPath(std::string name, const char* extension) {
     MakeSafeFileName(name);
     if (!LowerCased(name).ends_with(extension)) name += extension;
-    return PlaceOf(FilePath(name, DirectoryKind::Journal, true));
+    return FilePath(name, DirectoryKind::Journal, true).GetPlaceInWorld();
 }
 
 }  // namespace
@@ -103,7 +97,7 @@ void DisplayHandlers::Command_SNAP(VEXOMachine& machine) {
     const FilePath file(photograph.name + ".s16", DirectoryKind::Images, true);
     if (!DisplayEngine::Instance().ReadRenderTarget16(photograph.GetPicture(), pixels, width,
                                                       height) ||
-        !WritePhotograph16(PlaceOf(file), pixels, width, height)) {
+        !WritePhotograph16(file.GetPlaceInWorld(), pixels, width, height)) {
         ThrowSnapshotError("DisplayHandlers::Command_SNAP");
     }
     World::Current()->MarkFileCreated(file);
@@ -117,7 +111,7 @@ void DisplayHandlers::Command_SN32(VEXOMachine& machine) {
     const FilePath file(photograph.name + ".s32", DirectoryKind::Images, true);
     if (!DisplayEngine::Instance().ReadRenderTarget32(photograph.GetPicture(), pixels, width,
                                                       height) ||
-        !WriteS32File(PlaceOf(file), {{{pixels.data(), width, height}}})) {
+        !WriteS32File(file.GetPlaceInWorld(), {{{pixels.data(), width, height}}})) {
         ThrowSnapshotError("DisplayHandlers::Command_SN32");
     }
     World::Current()->MarkFileCreated(file);
@@ -128,7 +122,7 @@ HELP(DisplayHandlers, Command_SNAW) =
     "Journal directory.  The file is there after the next frame.";
 void DisplayHandlers::Command_SNAW(VEXOMachine& machine) {
     const FilePath file(machine.FetchString() + ".png", DirectoryKind::Journal, true);
-    DisplayEngine::Instance().SetWindowSnapshotPath(PlaceOf(file));
+    DisplayEngine::Instance().SetWindowSnapshotPath(file.GetPlaceInWorld());
     MainCamera::Instance().UpdateView(true);
     World::Current()->MarkFileCreated(file);
 }

@@ -41,8 +41,7 @@ std::int32_t Export(VEXOMachine& machine, bool classic) {
     order.type = machine.FetchString();
     Creature& creature = RequireCreatureTarg(machine);
     order.extended = !classic && NeedsExtendedForm(creature);
-    order.path = DirectoryManager::GetDirectory(DirectoryKind::ExportedCreatures,
-                                                DirectoryManager::GetMainAuxiliary(), false) +
+    order.path = DirectoryManager::GetHome(DirectoryKind::ExportedCreatures) +
                  MakeExportName(creature, order.extended);
     order.byItself = machine.GetOwner() == machine.GetTarg();
     ExportResult result;
@@ -61,9 +60,10 @@ HELP(PrayHandlers, IntegerRV_PRAY_EXPO) =
     "Exports the target creature: it leaves the world for a file of its own, with its genome, "
     "history and photographs, and an unborn child.  @#PRAY IMPO@ brings it back, also in another "
     "game.  The resource is called by the creature's moniker and is of the type chunk_type, which "
-    "is \"EXPC\" when it is empty.  With any other type, a dot and the type stand behind the "
-    "moniker.<p>Returns 0 when the creature has left, and 1 when it is on the disk already.  Then, "
-    "and when the file can't be written, it stays.  A creature that exports itself goes when its "
+    "is \"EXPC\" when it is empty and has four letters: shorter ones are repeated, as \"ABAB\" "
+    "for \"AB\".  With any other type, a dot and the type stand behind the moniker.<p>Returns 0 "
+    "when the creature has left, and 1 when it is on the disk already.  Then, and when the file "
+    "can't be written, it stays.  A creature that exports itself goes when its "
     "script ends.<p>The file says what scripts may want to know before the creature comes in: see "
     "@#PRAY AGTI@.  It also holds the creature's named variables (see @#NAME@) that begin with "
     "\"Pray Extra \".";

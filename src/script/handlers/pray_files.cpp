@@ -173,9 +173,8 @@ std::int32_t PrayHandlers::IntegerRV_PRAY_MAKE(VEXOMachine& machine) {
     MakeSafeFileName(prayName);
     const std::string journal = GetJournalFolder(ofWorld ? 0 : 1);
     if (journal.empty()) VEXOMachine::ThrowRunError(RunError::Other, "Journal Folder not found");
-    const std::string pray = DirectoryManager::GetDirectory(
-        toAgents ? DirectoryKind::Resources : DirectoryKind::ExportedCreatures,
-        DirectoryManager::GetMainAuxiliary(), toAgents);
+    const std::string& pray = DirectoryManager::GetHome(
+        toAgents ? DirectoryKind::Resources : DirectoryKind::ExportedCreatures);
     if (pray.empty())
         VEXOMachine::ThrowRunError(RunError::Other, "Specified Pray Folder not found");
     const PrayBuild build = BuildPrayFile(journal, journal + journalName, pray + prayName);

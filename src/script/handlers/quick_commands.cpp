@@ -212,7 +212,8 @@ enum Operands : std::uint8_t { locals, everything, localsAndIntegers };
 
 template <template <class> class Way>
 std::vector<QuickCommand> ForEachOperands() {
-    return {Way<Quick::Locals>::Run, Way<Quick::Everything>::Run, Way<Quick::LocalsAndIntegers>::Run};
+    return {Way<Quick::Locals>::Run, Way<Quick::Everything>::Run,
+            Way<Quick::LocalsAndIntegers>::Run};
 }
 
 struct QuickTable {

@@ -3,12 +3,15 @@
 #include <sstream>
 
 #include "agents/agent.h"
+#include "display/input_event_queue.h"
 #include "foundation/app_state.h"
 #include "foundation/archive.h"
+#include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
+#include "platform/dialogs.h"
 #include "platform/paths.h"
 #include "script/handlers/handlers.h"
 #include "script/scriptorium.h"
@@ -45,6 +48,38 @@ std::string FindPasswordOfNewWorld(const std::string& script) {
     return found;
 }
 
+// A joke or a slip may end the game soon after each start, and nobody could play it any more. So
+// the player is asked when that happens in two runs, one after the other.
+bool MayQuit(VEXOMachine& machine) {
+    if (appState.quitRequested || appState.screenSaverMode || !CanShowDialogs()) return true;
+    constexpr const char* mark = "EndedByItself";
+    Configurator& user = Configurator::User();
+    if (inputEventQueue.HasPlayerActed()) {
+        user.Remove(mark);
+        return true;
+    }
+    if (!appState.scriptsMayQuit) return false;
+    if (!user.Contains(mark)) {
+        user.Set(mark, "1");
+        return true;
+    }
+    enum { end, goOn, kill };
+    std::ostringstream text;
+    text << "A script ends the game by itself, as in the last run:\n\n";
+    machine.GetScript()->classifier.WriteText(text, true);
+    const AgentHandle agent = machine.GetOwner();
+    Dialog dialog{.title = appState.gameName,
+                  .text = text.str(),
+                  .buttons = {"End the game", "Play on"},
+                  .defaultButton = goOn,
+                  .answerUnseen = end};
+    if (agent.IsLive()) dialog.buttons.push_back("Kill the agent");
+    const int answer = ShowDialog(dialog);
+    if (answer == goOn) appState.scriptsMayQuit = false;
+    if (answer == kill) agent.GetAgentReference().EndForPlayer();
+    return answer == end;
+}
+
 }  // namespace
 
 HELP(GeneralHandlers, Command_SAVE) = "Saves the world at the beginning of the next tick.";
@@ -58,7 +93,8 @@ HELP(GeneralHandlers, Command_LOAD) =
 void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     if (name.empty() || IsPlainName(name)) {
-        appState.pendingWorldName = name;
+        // In any other spelling it would take the player's save, and every start would open that.
+        appState.pendingWorldName = EqualsIgnoringCase(name, "Startup") ? "Startup" : name;
     } else {
         ErrorMessageHandler::Show("archive_error", 4, "World::Load");
     }
@@ -66,8 +102,10 @@ void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, Command_QUIT) =
     "Ends the engine at the beginning of the next tick, without saving.  Use @#SAVE@ first to keep "
-    "the world.";
+    "the world.  When scripts end two runs in a row, and the player has done nothing for it, he is "
+    "asked.";
 void GeneralHandlers::Command_QUIT(VEXOMachine& machine) {
+    if (!MayQuit(machine)) return;
     std::ostringstream text;
     text << "VEXO Command Quit has activated from";
     if (machine.GetOwner().IsValid()) {

@@ -1,0 +1,132 @@
+#include "app/main_folder.h"
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/configurator.h"
+#include "foundation/directory_manager.h"
+#include "foundation/log.h"
+#include "foundation/strings.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "world/world.h"
+
+namespace {
+
+using Choice = std::function<bool(const FolderEntry&)>;
+
+bool HasEnding(const std::string& name, std::initializer_list<std::string_view> endings) {
+    const std::string ending = LowerCased(GetFileExtension(name));
+    return std::ranges::find(endings, ending) != endings.end();
+}
+
+// Of a world, before and after its first save.
+constexpr std::string_view scriptChoice = "engine_no_auxiliary_bootstrap_";
+
+bool IsPartOfWorld(const FolderEntry& entry) {
+    return entry.isFolder || entry.name.starts_with(World::GetWorldArchiveName()) ||
+           entry.name.starts_with(World::olderArchiveName) ||
+           entry.name.starts_with(scriptChoice) || entry.name == "magic.vxs" ||
+           HasEnding(entry.name, {"gen", "s16", "c16", "s32"});
+}
+
+// What the engine, the system or the game may look for where it is. Anything else may be a
+// script's.
+bool IsPartOfGame(const FolderEntry& entry) {
+    return entry.isFolder || entry.name.starts_with("engine_") ||
+           entry.name.starts_with("vivarions") || entry.name.starts_with("std") ||
+           HasEnding(entry.name,
+                     {"cfg",  "syntax",    "qv",  "exe",    "dll",    "so",       "s16",
+                      "c16",  "s32",       "blk", "wav",    "mid",    "mng",      "gen",
+                      "gno",  "att",       "vxs", "qvshad", "agents", "creature", "qvcreature",
+                      "warp", "catalogue", "tmp", "bak"});
+}
+
+bool IsWorld(const std::string& folder) {
+    std::vector<FolderEntry> entries;
+    for (const std::string& start :
+         {std::string(World::GetWorldArchiveName()), std::string(World::olderArchiveName),
+          std::string(scriptChoice)})
+        ListFolder(folder, start + "*", entries);
+    return !entries.empty();
+}
+
+// What is there under the same name was not in use, and gets another one. False when something has
+// to stay where it is.
+bool MoveAll(const std::string& from, const std::string& to, const Choice& isChosen) {
+    std::vector<FolderEntry> entries;
+    ListFolder(from, "*", entries);
+    bool done = true;
+    for (const FolderEntry& entry : entries) {
+        if (!isChosen(entry)) continue;
+        std::string free = entry.name;
+        while (PathExists(to + free))
+            free = "older " + free;
+        if (free != entry.name) RenameDurably(to + entry.name, to + free);
+        done = RenameDurably(from + entry.name, to + entry.name) && done;
+    }
+    return done;
+}
+
+// Copies: the game may have brought them.
+void CopyJournals(const std::string& from, const std::string& to) {
+    std::vector<FolderEntry> entries;
+    ListFolder(from, "*", entries);
+    for (const FolderEntry& entry : entries) {
+        std::string content;
+        if (!IsPartOfGame(entry) && !PathExists(to + entry.name) &&
+            ReadWholeFile(from + entry.name, content))
+            ReplaceFile(to + entry.name, content);
+    }
+}
+
+}  // namespace
+
+void EmptyMainFolder() {
+    // The settings don't tell where these are when the player's data is kept apart.
+    if (!DirectoryManager::GetUserDataRoot().empty()) return;
+    Configurator& machine = Configurator::Machine();
+    const auto move = [&](std::int32_t kind, const auto& moveFiles) {
+        const char* const option = DirectoryManager::GetOption(kind);
+        const std::string folder = machine.GetString(option);
+        if (folder.empty() || !DirectoryManager::IsMainFolder(folder)) return;
+        const std::string& home = DirectoryManager::GetHome(kind);
+        FlightRecorder::Log(FlightRecorder::Startup, "'%s' now is '%s'\n", option, home.c_str());
+        if (!moveFiles(WithSeparator(folder), home)) return;
+        machine.Set(option, home);
+        machine.Write();
+    };
+    move(DirectoryKind::Worlds, [](const std::string& from, const std::string& to) {
+        return MoveAll(from, to, [&](const FolderEntry& entry) {
+            return entry.isFolder && IsWorld(from + entry.name + "/");
+        });
+    });
+    move(DirectoryKind::ExportedCreatures, [](const std::string& from, const std::string& to) {
+        return MoveAll(from, to, [](const FolderEntry& entry) {
+            return !entry.isFolder && HasEnding(entry.name, {"creature", "qvcreature"});
+        });
+    });
+    move(DirectoryKind::Journal, [](const std::string& from, const std::string& to) {
+        CopyJournals(from, to);
+        bool done = MoveAll(from, to, [](const FolderEntry& entry) {
+            return entry.isFolder && entry.name == "Pending Asset Updates";
+        });
+        std::vector<FolderEntry> worlds;
+        const std::string& allWorlds = DirectoryManager::GetHome(DirectoryKind::Worlds);
+        ListFolder(allWorlds, "*", worlds);
+        for (const FolderEntry& world : worlds) {
+            const std::string folder = allWorlds + world.name + "/";
+            std::string journal;
+            if (!world.isFolder || !IsWorld(folder)) continue;
+            DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Journal, journal, true,
+                                                   world.name);
+            done =
+                MoveAll(folder, journal, [](const FolderEntry& e) { return !IsPartOfWorld(e); }) &&
+                done;
+        }
+        return done;
+    });
+}

@@ -1,0 +1,75 @@
+#include "platform/folder_changes.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <map>
+#include <mutex>
+#include <utility>
+
+namespace {
+
+struct Changes {
+    std::mutex mutex;
+    // A folder may have several names, but only one number on its disk.
+    std::map<std::pair<dev_t, ino_t>, std::uint64_t> counts;
+};
+
+Changes& TheChanges() {
+    // Never destroyed: files are still written while the process ends.
+    static Changes& changes = *new Changes;
+    return changes;
+}
+
+}  // namespace
+
+void CountFolderChange(const std::string& pathOfFile) {
+    const int reason = errno;
+    const std::string folder = pathOfFile.substr(0, pathOfFile.find_last_of('/') + 1);
+    struct stat status;
+    if (stat(folder.empty() ? "." : folder.c_str(), &status) == 0) {
+        const std::lock_guard lock(TheChanges().mutex);
+        ++TheChanges().counts[{status.st_dev, status.st_ino}];
+    }
+    errno = reason;
+}
+
+std::uint64_t GetFolderChanges(const struct stat& folder) {
+    const std::lock_guard lock(TheChanges().mutex);
+    const auto found = TheChanges().counts.find({folder.st_dev, folder.st_ino});
+    return found == TheChanges().counts.end() ? 0 : found->second;
+}
+
+int OpenToWrite(const std::string& path, int flags, unsigned permissions) {
+    const int descriptor = open(path.c_str(), flags | O_CREAT | O_CLOEXEC, permissions);
+    if (descriptor >= 0) CountFolderChange(path);
+    return descriptor;
+}
+
+bool Rename(const std::string& from, const std::string& to) {
+    if (std::rename(from.c_str(), to.c_str()) != 0) return false;
+    CountFolderChange(from);
+    CountFolderChange(to);
+    return true;
+}
+
+bool Unlink(const std::string& path) {
+    if (unlink(path.c_str()) != 0) return false;
+    CountFolderChange(path);
+    return true;
+}
+
+bool Link(const std::string& path, const std::string& second) {
+    if (link(path.c_str(), second.c_str()) != 0) return false;
+    CountFolderChange(second);
+    return true;
+}
+
+std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode) {
+    std::ofstream stream(path, mode);
+    if (stream) CountFolderChange(path);
+    return stream;
+}

@@ -1,0 +1,76 @@
+#include "pray/install/newer_versions.h"
+
+#include <cstdio>
+#include <sstream>
+#include <vector>
+
+#include "foundation/directory_manager.h"
+#include "foundation/md5.h"
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+#include "pray/install/pending_updates.h"
+
+namespace {
+
+struct Version {
+    std::string newer;
+    std::string installed;
+    std::string digest;  // of the installed file, when it was replaced
+};
+
+std::string GetList() {
+    return DirectoryManager::GetUserDataRoot() + "newer_versions.txt";
+}
+
+std::vector<Version> ReadList() {
+    std::string text;
+    ReadWholeFile(GetList(), text);
+    std::istringstream lines(text);
+    std::vector<Version> versions;
+    for (Version next; std::getline(lines, next.newer) && std::getline(lines, next.installed) &&
+                       std::getline(lines, next.digest);)
+        versions.push_back(next);
+    return versions;
+}
+
+void WriteList(const std::vector<Version>& versions) {
+    std::string text;
+    for (const Version& version : versions)
+        text += version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
+    ReplaceFile(GetList(), text);
+}
+
+// Empty when there is no such file.
+std::string DigestOf(const std::string& path) {
+    std::string content;
+    if (!ReadWholeFile(path, content)) return {};
+    Md5 digest;
+    digest.Add(content.data(), content.size());
+    std::string text;
+    for (const std::uint32_t word : digest.Finish()) {
+        char digits[9];
+        std::snprintf(digits, sizeof digits, "%08x", word);
+        text += digits;
+    }
+    return text;
+}
+
+}  // namespace
+
+void NewerVersions::Remember(const std::string& installed, const std::string& newer) {
+    std::vector<Version> versions = ReadList();
+    std::erase_if(versions, [&](const Version& version) { return version.newer == newer; });
+    versions.push_back({newer, installed, DigestOf(installed)});
+    WriteList(versions);
+}
+
+void NewerVersions::DropOutdated() {
+    std::vector<Version> versions = ReadList();
+    const std::size_t erased = std::erase_if(versions, [](const Version& version) {
+        const std::string digest = DigestOf(version.installed);
+        if (digest.empty() || digest == version.digest) return false;
+        PendingAssetUpdates::Drop(version.newer);
+        return DeleteOneFile(version.newer) || !FileExists(version.newer);
+    });
+    if (erased != 0) WriteList(versions);
+}
