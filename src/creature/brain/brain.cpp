@@ -36,6 +36,7 @@ void Brain::UpdateComponents() {
     BrainComponent::listener = outer;
 }
 
+// It is asked for some lobe dozens of times in each tick, so it doesn't go to each of them to look.
 Lobe& Brain::GetLobeFromToken(std::uint32_t token) {
     static Lobe nowhere;
     if (tokens.size() != lobes.size()) {
@@ -43,9 +44,8 @@ Lobe& Brain::GetLobeFromToken(std::uint32_t token) {
         for (const Lobe* lobe : lobes)
             tokens.push_back(lobe->token);
     }
-    const auto found = std::ranges::find(tokens, token);
-    return found == tokens.end() ? nowhere
-                                 : *lobes[static_cast<std::size_t>(found - tokens.begin())];
+    const auto place = static_cast<std::size_t>(std::ranges::find(tokens, token) - tokens.begin());
+    return place < lobes.size() ? *lobes[place] : nowhere;
 }
 
 float* Brain::GetLocusAddress(const LocusName& name) {
