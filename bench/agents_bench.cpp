@@ -239,7 +239,12 @@ BENCHMARK(AgentsPicked)->Arg(5000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsTouched)->Arg(5000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsBumping)->Arg(1000)->Arg(2000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsIdle)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
-BENCHMARK(AgentsRunning)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(AgentsRunning)
+    ->Arg(1000)
+    ->Arg(10000)
+    ->Arg(100000)
+    ->Arg(1000000)
+    ->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentsMoving)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(WiresSignalling)->Arg(1000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AgentMemory)->Iterations(1);

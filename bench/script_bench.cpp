@@ -40,6 +40,8 @@ const Loop loops[] = {
      "doif ov01 gt 500 and ov00 ne 7 subv ov01 250 endi untl ov00 ge 100000",
      "local t = {a = 0, b = 1} repeat t.a = t.a + 1 t.b = t.b + t.a t.b = t.b % 1000 "
      "if t.b > 500 and t.a ~= 7 then t.b = t.b - 250 end until t.a >= 100000"},
+    {"repeating", "setv va00 0 reps 400000 addv va00 1 repe",
+     "local a = 0 for i = 1, 400000 do a = a + 1 end"},
     {"growing", "setl va00 reps 100000 addl va00 7 repe",
      "local list = {} for i = 1, 100000 do list[#list + 1] = 7 end"},
     {"lists",

@@ -225,9 +225,18 @@ bool Gallery::LoadWholeFile() {
     PixelRoom room;
     if (streams) {
         if (bytes.size() < SpriteHeaderSize + inFile * ImageHeaderSize) return false;
+        // Speech bubbles come and go all the time, and each has its own copy of what others show.
+        const Gallery* const shown = SharedGallery::FindLoaded(name);
+        const bool isSame =
+            shown && shown->kind == Sprites && std::ranges::equal(shown->data, bytes);
         for (std::uint32_t i = 0; i < count; ++i) {
-            if (!DecodeImage(bytes, firstImage + i, images[i]) || !room.Take(images[i]))
+            Bitmap& image = images[i];
+            if (isSame) {
+                image.CopyFrom(shown->images[firstImage + i]);
+            } else if (!DecodeImage(bytes, firstImage + i, image)) {
                 return false;
+            }
+            if (!image.GetDecodedPixels() || !room.Take(image)) return false;
         }
         return true;
     }

@@ -121,7 +121,7 @@ void VEXOMachine::StopScriptExecuting() {
     if (script) --script->useCount;  // none while it is read from an archive
     cells = &ScriptCells::Idle();
     next = instruction = cells->GetFirst();
-    integers.clear();
+    integers.Drop(integers.GetSize());
     agents.clear();
     strings.clear();
     listLoops.clear();

@@ -14,6 +14,7 @@
 #include "foundation/exception.h"
 #include "foundation/record.h"
 #include "script/cells.h"
+#include "script/integer_stack.h"
 #include "script/macro_script.h"
 #include "script/op_spec.h"
 #include "script/run_error.h"
@@ -101,7 +102,7 @@ public:
 
     // Flow. A place in the script is the byte position of an instruction.
     void JumpTo(std::int32_t position);
-    void PushInteger(std::int32_t value) { integers.push_back(value); }
+    void PushInteger(std::int32_t value) { integers.Push(value); }
     std::int32_t PopInteger();
     void PushString(std::string text) { strings.push_back(std::move(text)); }
     std::string PopString();
@@ -230,7 +231,7 @@ private:
     int quantaLeft = 0;
     bool inst = false;
     bool lock = false;
-    std::vector<std::int32_t> integers;
+    IntegerStack integers;
     std::vector<AgentHandle> agents;
     std::vector<std::string> strings;
     std::vector<ListLoop> listLoops;
@@ -296,9 +297,9 @@ inline void VEXOMachine::JumpTo(std::int32_t position) {
 }
 
 inline std::int32_t VEXOMachine::PopInteger() {
-    if (integers.empty()) ThrowEmptyStack();
-    const std::int32_t value = integers.back();
-    integers.pop_back();
+    if (integers.IsEmpty()) ThrowEmptyStack();
+    const std::int32_t value = integers.Peek();
+    integers.Drop();
     return value;
 }
 

@@ -33,7 +33,7 @@ void VEXOMachine::Describe(Record& r) {
     r.Value(p2);
     ScriptHandle running = script;
     r.Value(running);
-    r.List(integers, [](auto& record, std::int32_t& value) { record.Int(value); });
+    r.Value(integers);
     r.List(agents, [](auto& record, AgentHandle& agent) { record.Value(agent); });
     r.Since(38).List(strings, [](auto& record, std::string& text) { record.Text(text); });
 

@@ -12,6 +12,8 @@ TEST(Flow, RunsBlocksAndSubroutines) {
         {"reps 2 gsub x outv 1 repe stop subr x outv 2 retn", "|2|1|2|1"},
         {"outv 1 subr x outv 2", "1"},
         {"loop loop addv va00 1 untl va00 > 2 outv va00 untl va00 > 4", "345"},
+        {"reps 2 reps 3 reps 5 loop addv va00 1 untl va00 > 0 repe outv va00 repe repe outv va00",
+         "|5|10|15|20|25|30|30"},
     });
 }
 

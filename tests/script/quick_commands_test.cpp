@@ -13,7 +13,8 @@ std::string PutIn(std::string script, const std::string& a, const std::string& b
     return script;
 }
 
-// What stands in numbered variables goes the quick way, what stands in GAME variables never does.
+// What stands in numbered variables, or in the script, goes one of the quick ways. What stands in
+// GAME variables never does.
 TEST(QuickCommands, AnswerAsTheHandlersDo) {
     World world;
     const char* const scripts[] = {
@@ -32,14 +33,18 @@ TEST(QuickCommands, AnswerAsTheHandlersDo) {
     for (const std::string script : scripts) {
         for (const std::string left : values) {
             for (const std::string right : values) {
-                const std::string whole =
-                    "execute\nsetv A " + left + " setv B " + right + ' ' + script + " outv A";
-                const RequestAnswer quick = RunRequest(PutIn(whole, "va00", "va01"));
-                const RequestAnswer slow = RunRequest(PutIn(whole, "game \"a\"", "game \"b\""));
-                EXPECT_EQ(quick.code, slow.code) << whole;
-                // Behind an error stands the place in the script, which differs.
-                if (quick.code == 0) {
-                    EXPECT_EQ(quick.text, slow.text) << whole;
+                const std::string whole = "setv A " + left + ' ' + script + " outv A";
+                const std::string first = "execute\nsetv B " + right + ' ';
+                const RequestAnswer slow =
+                    RunRequest(PutIn(first + whole, "game \"a\"", "game \"b\""));
+                for (const RequestAnswer& quick :
+                     {RunRequest(PutIn(first + whole, "va00", "va01")),
+                      RunRequest(PutIn("execute\n" + whole, "va00", right))}) {
+                    EXPECT_EQ(quick.code, slow.code) << whole << ' ' << right;
+                    // Behind an error stands the place in the script, which differs.
+                    if (quick.code == 0) {
+                        EXPECT_EQ(quick.text, slow.text) << whole << ' ' << right;
+                    }
                 }
             }
         }

@@ -36,10 +36,16 @@ void Brain::UpdateComponents() {
     BrainComponent::listener = outer;
 }
 
+// It is asked for some lobe dozens of times in each tick, so it doesn't go to each of them to look.
 Lobe& Brain::GetLobeFromToken(std::uint32_t token) {
     static Lobe nowhere;
-    const auto found = std::ranges::find(lobes, token, &Lobe::token);
-    return found == lobes.end() ? nowhere : **found;
+    if (tokens.size() != lobes.size()) {
+        tokens.clear();
+        for (const Lobe* lobe : lobes)
+            tokens.push_back(lobe->token);
+    }
+    const auto place = static_cast<std::size_t>(std::ranges::find(tokens, token) - tokens.begin());
+    return place < lobes.size() ? *lobes[place] : nowhere;
 }
 
 float* Brain::GetLocusAddress(const LocusName& name) {

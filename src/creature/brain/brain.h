@@ -74,6 +74,7 @@ private:
 
     std::vector<std::unique_ptr<BrainComponent>> components;  // in the order of their updates
     std::vector<Lobe*> lobes;                                 // in that of their genes
+    std::vector<std::uint32_t> tokens;                        // theirs, once somebody has asked
     std::vector<Tract*> tracts;
     float* chemicals = BrainComponent::noChemicals.data();
 

@@ -1,6 +1,6 @@
 #include "script/quick_commands.h"
 
-#include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "agents/agent.h"
@@ -32,16 +32,16 @@ struct VEXOMachine::Quick {
         return true;
     }
 
-    // What a quick way knows: first of all local variables and single comparisons.
+    // What a quick way knows: local variables and single comparisons.
     struct Locals {
-        static constexpr bool joinsConditions = false;
+        static constexpr bool joinsConditions = false, isSure = false;
         static VEXOVar* Find(VEXOMachine& machine, const Cell& cell) {
             return cell.kind == Cell::Local ? &machine.locals[cell.index] : nullptr;
         }
     };
     // Then the variables of agents too, and AND and OR.
     struct Everything {
-        static constexpr bool joinsConditions = true;
+        static constexpr bool joinsConditions = true, isSure = false;
         static VEXOVar* Find(VEXOMachine& machine, const Cell& cell) {
             if (cell.kind != Cell::Variable) return Locals::Find(machine, cell);
             const AgentHandle* agent = cell.variable == ofTarg    ? &machine.targ
@@ -53,10 +53,18 @@ struct VEXOMachine::Quick {
         static inline VariableHandler ofTarg = nullptr;
         static inline VariableHandler ofOwner = nullptr;
     };
+    // Or only local variables, each with an integer behind it that stands in the script. Whoever
+    // chooses this way has seen that it is so, and nobody has to look again.
+    struct LocalsAndIntegers {
+        static constexpr bool joinsConditions = true, isSure = true;
+        static VEXOVar* Find(VEXOMachine& machine, const Cell& cell) {
+            return &machine.locals[cell.index];
+        }
+    };
 
     template <class Known, class Value>
     static bool Read(VEXOMachine& machine, const Cell& cell, Value& value) {
-        if (cell.kind == Cell::Integer) {
+        if (Known::isSure || cell.kind == Cell::Integer) {
             value = cell.integer;
             return true;
         }
@@ -83,7 +91,7 @@ struct VEXOMachine::Quick {
         }
     };
 
-    template <class Operation, class Known>
+    template <class Known, class Operation>
     struct Calculate {
         static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
             Number operand;
@@ -99,6 +107,13 @@ struct VEXOMachine::Quick {
             return cell + 3;
         }
     };
+
+    template <class Known>
+    using Add = Calculate<Known, Adding>;
+    template <class Known>
+    using Subtract = Calculate<Known, Subtracting>;
+    template <class Known>
+    using Multiply = Calculate<Known, Multiplying>;
 
     template <class Known>
     struct TakeRemainder {
@@ -118,10 +133,12 @@ struct VEXOMachine::Quick {
     template <class Known>
     static bool TestOne(VEXOMachine& machine, const Cell* cell, bool& result) {
         float left, right;
-        if (!Read<Known>(machine, cell[0], left) || cell[1].kind != Cell::Comparison ||
-            !Read<Known>(machine, cell[2], right)) {
+        if constexpr (Known::isSure) {
+            if (!Read(*Known::Find(machine, cell[0]), left)) return false;
+        } else if (!Read<Known>(machine, cell[0], left) || cell[1].kind != Cell::Comparison) {
             return false;
         }
+        if (!Read<Known>(machine, cell[2], right)) return false;
         result = Compare(left, right, cell[1].index);
         return true;
     }
@@ -155,25 +172,29 @@ struct VEXOMachine::Quick {
     struct Untl {
         static const Cell* Run(VEXOMachine& machine, const Cell* cell) {
             bool result;
-            if (machine.integers.empty()) return nullptr;
+            if (machine.integers.IsEmpty()) return nullptr;
             const Cell* after = Test<Known>(machine, cell + 1, result);
             if (!after) return nullptr;
-            if (!result) return machine.cells->At(machine.integers.back());
-            machine.integers.pop_back();
+            if (!result) return machine.cells->At(machine.integers.Peek());
+            machine.integers.Drop();
             return after;
         }
     };
 
     static const Cell* Repe(VEXOMachine& machine, const Cell* cell) {
-        std::vector<std::int32_t>& integers = machine.integers;
-        if (integers.size() < 2) return nullptr;
-        if (integers.back() > 1) {
-            const Cell* body = machine.cells->At(integers[integers.size() - 2]);
-            if (body) --integers.back();
+        IntegerStack& integers = machine.integers;
+        if (integers.GetSize() < 2) return nullptr;
+        if (integers.Peek() > 1) {
+            const Cell* body = machine.cells->At(integers.Peek(1));
+            if (body) --integers.Peek();
             return body;
         }
-        integers.resize(integers.size() - 2);
+        integers.Drop(2);
         return cell + 1;
+    }
+
+    static const Cell* Ever(VEXOMachine& machine, const Cell*) {
+        return machine.integers.IsEmpty() ? nullptr : machine.cells->At(machine.integers.Peek());
     }
 
     static const Cell* Goto(VEXOMachine& machine, const Cell* cell) {
@@ -185,34 +206,41 @@ struct VEXOMachine::Quick {
 
 namespace {
 
+using Quick = VEXOMachine::Quick;
+
+enum Operands : std::uint8_t { locals, everything, localsAndIntegers };
+
+template <template <class> class Way>
+std::vector<QuickCommand> ForEachOperands() {
+    return {Way<Quick::Locals>::Run, Way<Quick::Everything>::Run,
+            Way<Quick::LocalsAndIntegers>::Run};
+}
+
 struct QuickTable {
     QuickTable() {
         const VEXODescription& dictionary = VEXODescription::Instance();
         firstOf.resize(dictionary.GetTable(CommandTable).size());
-        const auto enter = [&](const char* name, QuickCommand forLocals, QuickCommand forAll) {
+        Quick::Everything::ofTarg = dictionary.Find(VariableTable, "OV00")->handlers.variable;
+        Quick::Everything::ofOwner = dictionary.Find(VariableTable, "MV00")->handlers.variable;
+        const std::pair<const char*, std::vector<QuickCommand>> rows[] = {
+            {"SETV", ForEachOperands<Quick::Set>()},
+            {"ADDV", ForEachOperands<Quick::Add>()},
+            {"SUBV", ForEachOperands<Quick::Subtract>()},
+            {"MULV", ForEachOperands<Quick::Multiply>()},
+            {"MODV", ForEachOperands<Quick::TakeRemainder>()},
+            {"DOIF", ForEachOperands<Quick::Doif>()},
+            {"ELIF", ForEachOperands<Quick::Doif>()},
+            {"UNTL", ForEachOperands<Quick::Untl>()},
+            {"ENDI", {Quick::Endi}},
+            {"GOTO", {Quick::Goto}},
+            {"REPE", {Quick::Repe}},
+            {"EVER", {Quick::Ever}},
+        };
+        for (const auto& [name, ways] : rows) {
             firstOf[static_cast<std::size_t>(dictionary.Find(CommandTable, name)->id)] =
                 static_cast<std::uint8_t>(commands.size());
-            commands.insert(commands.end(), {forLocals, forAll});
-        };
-        using Quick = VEXOMachine::Quick;
-        using Locals = Quick::Locals;
-        using Everything = Quick::Everything;
-        Everything::ofTarg = dictionary.Find(VariableTable, "OV00")->handlers.variable;
-        Everything::ofOwner = dictionary.Find(VariableTable, "MV00")->handlers.variable;
-        enter("SETV", Quick::Set<Locals>::Run, Quick::Set<Everything>::Run);
-        enter("ADDV", Quick::Calculate<Adding, Locals>::Run,
-              Quick::Calculate<Adding, Everything>::Run);
-        enter("SUBV", Quick::Calculate<Subtracting, Locals>::Run,
-              Quick::Calculate<Subtracting, Everything>::Run);
-        enter("MULV", Quick::Calculate<Multiplying, Locals>::Run,
-              Quick::Calculate<Multiplying, Everything>::Run);
-        enter("MODV", Quick::TakeRemainder<Locals>::Run, Quick::TakeRemainder<Everything>::Run);
-        enter("DOIF", Quick::Doif<Locals>::Run, Quick::Doif<Everything>::Run);
-        enter("ELIF", Quick::Doif<Locals>::Run, Quick::Doif<Everything>::Run);
-        enter("UNTL", Quick::Untl<Locals>::Run, Quick::Untl<Everything>::Run);
-        enter("ENDI", Quick::Endi, Quick::Endi);
-        enter("GOTO", Quick::Goto, Quick::Goto);
-        enter("REPE", Quick::Repe, Quick::Repe);
+            commands.insert(commands.end(), ways.begin(), ways.end());
+        }
     }
 
     std::vector<QuickCommand> commands = {nullptr};
@@ -224,6 +252,22 @@ const QuickTable& GetTable() {
     return table;
 }
 
+Operands FindOperands(std::span<const Cell> statement) {
+    std::size_t numbers = 0;
+    bool inPairs = true, needsAll = false;
+    for (const Cell& cell : statement) {
+        if (cell.kind == Cell::Variable || (cell.kind == Cell::Connective && cell.index != End)) {
+            needsAll = true;
+        }
+        if (cell.kind <= Cell::Local) {
+            inPairs &= cell.kind == (numbers % 2 == 0 ? Cell::Local : Cell::Integer);
+            ++numbers;
+        }
+    }
+    if (inPairs && numbers > 0 && numbers % 2 == 0) return localsAndIntegers;
+    return needsAll ? everything : locals;
+}
+
 }  // namespace
 
 const QuickCommand* GetQuickCommands() {
@@ -232,8 +276,5 @@ const QuickCommand* GetQuickCommands() {
 
 std::uint8_t FindQuickCommand(std::span<const Cell> statement) {
     const std::uint8_t first = GetTable().firstOf[statement[0].index];
-    const bool needsAll = std::ranges::any_of(statement, [](const Cell& cell) {
-        return cell.kind == Cell::Variable || (cell.kind == Cell::Connective && cell.index != End);
-    });
-    return first && needsAll ? first + 1 : first;
+    return first ? first + FindOperands(statement) : first;
 }
