@@ -381,8 +381,7 @@ public:
     virtual void ApplyPlane(std::int32_t plane);
     virtual std::int32_t GetCarriedAgentPlane() const;
 
-    // Screen layers: 0 the world; 1 and 2 the interface, in its own scale; 3 and 4 stay on the
-    // screen in the scale of the world. The pointer and what hangs on it are 2 and 4.
+    // Screen layers, which follow from where the agent is and who carries it.
     virtual ScreenLayer ComputeScreenLayer();
     virtual void SetImageScreenLayer(ScreenLayer layer);
     virtual void RefreshDependantScreenLayers();
@@ -417,8 +416,7 @@ public:
     virtual void SetMirrored(bool on);
     virtual void SetFlipped(bool on);
 
-    std::unique_ptr<EntityImage>
-        image;  // null for compound agents, and for those without a picture
+    std::unique_ptr<EntityImage> image;  // null for compound agents, and for those without one
     ScreenLayer screenLayer = ScreenLayer::World;
     bool mirrored = false;
     bool flipped = false;

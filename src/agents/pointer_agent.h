@@ -85,7 +85,7 @@ private:
     void DescribeWire(SaveRecord& record);
     void DescribeWire(LoadRecord& record);
 
-    std::int16_t actionDispatchState = 0;  // what the last script 117 was told
+    std::int16_t actionDispatchState = 0;  // what the last pointerActionDispatch was told
 
     bool isWiring = false;
     PortReference wireStart;  // the port on which the wire hangs

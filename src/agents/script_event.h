@@ -20,6 +20,10 @@ enum : std::int32_t {
     eat = 12,
     startHoldingHands = 13,
     stopHoldingHands = 14,
+    // What creatures do, one for each decision: alone or with an ordinary agent, or to a creature
+    firstAction = 16,
+    firstActionOnCreature = 32,
+    firstInvoluntaryAction = 64,
     death = 72,
     rawKeyDown = 73,
     rawKeyUp = 74,

@@ -193,16 +193,15 @@ bool UIText::Insert(char character) {
 }
 
 bool UIText::HandleChar(std::int32_t character) {
-    constexpr std::int32_t backspace = 8, newLine = 10, enter = 13;
     if (character >= 32 && character <= 255) return Insert(static_cast<char>(character));
-    if (character == enter || character == newLine) {
+    if (character == Key::enter || character == '\n') {
         if (messageId == -1) return Insert('\n');
-        if (messageId < 1 || character == newLine) return false;
+        if (messageId < 1 || character == '\n') return false;
         const VEXOVar& zero = VEXOVar::NoParameter;
         World::Current()->WriteMessage(owner, owner, messageId, zero, zero, 0);
         return true;
     }
-    if (character != backspace || caretIndex < 1) return false;
+    if (character != Key::backspace || caretIndex < 1) return false;
     shownText.erase(static_cast<std::size_t>(--caretIndex), 1);
     TextChanged();
     Redraw();

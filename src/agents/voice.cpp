@@ -8,6 +8,7 @@
 #include "foundation/catalogue.h"
 #include "foundation/record.h"
 #include "foundation/strings.h"
+#include "heredity/genome.h"
 
 namespace {
 
@@ -121,8 +122,8 @@ bool Voice::TryCreatureVoice(std::int32_t genus, std::int32_t variant, std::int3
     static const char* const stageWords[] = {"Embryo", "Baby",  "Child", "Adolescent",
                                              "Youth",  "Adult", "Old",   "Senile"};
     const std::string variantWord = variant == 0 ? "" : std::to_string(variant) + ' ';
-    const char* const ownSex = sex == 2 ? "Female" : "Male";
-    const char* const otherSex = sex == 2 ? "Male" : "Female";
+    const char* const ownSex = sex == Sex::female ? "Female" : "Male";
+    const char* const otherSex = sex == Sex::female ? "Male" : "Female";
     for (int species = std::min(genus, 4); species >= 1; --species) {
         for (const char* sexWord : {ownSex, otherSex}) {
             for (int stage = std::min(lifeStage, 7); stage >= 0; --stage) {

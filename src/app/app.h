@@ -16,8 +16,6 @@ public:
     static bool InitialiseMainView();
     static void WriteSettingsReport();
 
-    static std::string ReadLanguage();  // such as "en"
-
     // Once for every tick.
     static void UpdateApp();
 

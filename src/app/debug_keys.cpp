@@ -1,9 +1,11 @@
 #include "app/debug_keys.h"
 
+#include "app/app.h"
 #include "display/main_camera.h"
 #include "foundation/app_state.h"
 #include "map/map.h"
 #include "platform/virtual_keys.h"
+#include "reference/debug_keys.h"
 #include "world/world.h"
 
 namespace {
@@ -27,8 +29,6 @@ void ToggleMapLines() {
     if (!camera.showDebugMap) camera.UpdateView(true);
 }
 
-}  // namespace
-
 bool AreDebugKeysEnabled() {
     World* const world = World::Current();
     if (!world) return false;
@@ -36,14 +36,15 @@ bool AreDebugKeysEnabled() {
     return allowed.GetKind() == VEXOVar::Kind::Integer && allowed.GetInteger() == 1;
 }
 
+// The digits of the number pad: one permission of creatures each, and 6 for none
+void HighlightPermission(std::int32_t digit) {
+    appState.permissionHighlight = digit == 6 ? 0 : 1 << digit;
+}
+
+}  // namespace
+
 void HandleDebugKey(std::int32_t virtualKey, bool withShift) {
-    if (!AreDebugKeysEnabled()) return;
-    if (!withShift) {
-        // The digits of the number pad: one permission of creatures each, and 6 for none
-        const std::int32_t digit = virtualKey - Key::pad0;
-        if (digit >= 0 && digit <= 6) appState.permissionHighlight = digit == 6 ? 0 : 1 << digit;
-        return;
-    }
+    if (!AreDebugKeysEnabled() || !IsDebugKey(virtualKey, withShift)) return;
     switch (virtualKey) {
         case Key::pageUp:
             StepMetaRoom(*World::Current(), -1);
@@ -59,6 +60,25 @@ void HandleDebugKey(std::int32_t virtualKey, bool withShift) {
             break;
         case Key::del:
             appState.attentionHighlight = !appState.attentionHighlight;
+            break;
+        default:
+            if (virtualKey >= Key::pad0) HighlightPermission(virtualKey - Key::pad0);
+    }
+}
+
+void HandleDebugKeyAtOnce(std::int32_t virtualKey, bool withShift, bool isRepeat) {
+    if (!IsDebugKey(virtualKey, withShift)) return;
+    switch (virtualKey) {
+        case Key::pause:
+            if (AreDebugKeysEnabled()) appState.running = !appState.running;
+            break;
+        case Key::space:
+            if (!appState.running) appState.singleStep = true;
+            break;
+        case Key::home:
+            if (isRepeat) break;
+            App::NextDisplayResolution();
+            appState.refreshView = true;
             break;
     }
 }

@@ -104,21 +104,15 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
 
     const std::int32_t key = ToVirtualKey(event.key);
     if (key == Key::tab && hasAlt) return;
-    if (key == Key::pause) {
-        if (hasAlt || (hasCtrl && hasShift)) {
-            appState.quit = true;
-        } else if (hasShift && AreDebugKeysEnabled()) {
-            appState.running = !appState.running;
-        }
-    }
-    if (key == Key::space && !appState.running) appState.singleStep = true;
-    if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
     const bool isPunctuation =
         event.key > SDLK_SPACE && event.key < SDLK_DELETE && !std::isalnum(int(event.key));
-    if (!event.repeat && key == Key::home && !isPunctuation && hasShift) {
-        App::NextDisplayResolution();
-        appState.refreshView = true;
-    } else if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen()) {
+    if (key == Key::pause && (hasAlt || (hasCtrl && hasShift))) {
+        appState.quit = true;
+    } else if (!isPunctuation) {
+        HandleDebugKeyAtOnce(key, hasShift, event.repeat);
+    }
+    if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
+    if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen()) {
         App::ToggleFullScreen();
         appState.refreshView = true;
     }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "platform/virtual_keys.h"
+
 // The keys of a shortcut under Ctrl: any of three, as the codes that scripts know; 0 is no key.
 struct KeySetting {
     const char* name;  // in user.cfg
@@ -17,12 +19,12 @@ struct KeySetting {
 };
 
 struct KeySettings {
-    KeySetting zoomIn{"ZoomKeyIn", {187, 43, 107}};
-    KeySetting zoomOut{"ZoomKeyOut", {189, 109, 0}};
-    KeySetting zoomReset{"ZoomKeyReset", {48, 8, 0}};
-    KeySetting speedFaster{"SpeedKeyFaster", {33, 0, 0}};
-    KeySetting speedSlower{"SpeedKeySlower", {34, 0, 0}};
-    KeySetting speedReset{"SpeedKeyReset", {36, 0, 0}};
+    KeySetting zoomIn{"ZoomKeyIn", {Key::equals, '+', Key::padPlus}};
+    KeySetting zoomOut{"ZoomKeyOut", {Key::minus, Key::padMinus}};
+    KeySetting zoomReset{"ZoomKeyReset", {'0', Key::backspace}};
+    KeySetting speedFaster{"SpeedKeyFaster", {Key::pageUp}};
+    KeySetting speedSlower{"SpeedKeySlower", {Key::pageDown}};
+    KeySetting speedReset{"SpeedKeyReset", {Key::home}};
 
     std::array<KeySetting*, 6> All() {
         return {&zoomIn, &zoomOut, &zoomReset, &speedFaster, &speedSlower, &speedReset};

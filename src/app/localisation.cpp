@@ -3,22 +3,12 @@
 #include "app/app.h"
 #include "creature/creature_tables.h"
 #include "foundation/catalogue.h"
-#include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/player_settings.h"
 #include "pray/pray_manager.h"
 
 namespace {
-
-// What language.cfg says, or else user.cfg.
-std::string LanguageSetting(std::string_view name) {
-    Configurator language;
-    language.Read("language.cfg");
-    std::string value = ReadTextSetting(name);
-    language.Get(name, value);
-    return value;
-}
 
 void FindPrayFiles() {
     const auto& tags = Catalogue::Instance().GetTags();
@@ -33,12 +23,8 @@ void FindPrayFiles() {
 
 }  // namespace
 
-std::string App::ReadLanguage() {
-    return LanguageSetting("Language");
-}
-
 bool App::InitLocalisation() {
-    const std::string locale = LanguageSetting("LanguageCLibrary");
+    const std::string locale = ReadLanguageSetting("LanguageCLibrary");
     if (!std::setlocale(LC_TIME, locale.c_str())) std::setlocale(LC_TIME, "");
     std::setlocale(LC_NUMERIC, "C");
 

@@ -24,7 +24,6 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "pray/install/pending_updates.h"
-#include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
 #include "script/description.h"
 #include "world/modules.h"
@@ -157,7 +156,7 @@ bool App::Init() {
     // Only now is it sure that no other copy shows what this replaces.
     PendingAssetUpdates::ApplyAtStartup();
     FetchWaitingTravellers();
-    InstallBatch::reloadTexts = [] { InitLocalisation(); };
+    Catalogue::readAgain = [] { InitLocalisation(); };
     // Pictures of creatures that a run which was killed has left
     SharedGallery::creatureGalleryDirectory =
         DirectoryManager::GetHome(DirectoryKind::CreatureDatabase);

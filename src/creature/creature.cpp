@@ -174,16 +174,15 @@ void Creature::SampleCrowdedness() {
 // Whether the pointer lifts a creature or takes it by the hand is up to the game.
 void Creature::HandlePickUp(const WorldMessage& message) {
     enum Mode : std::int32_t { leads = 1, liftsWithShift = 2, liftsSomeWithShift = 3 };
-    constexpr std::int32_t shift = 16;
     bool lifts = true;
     if (message.from.GetKind() == VEXOVar::Kind::Agent &&
         message.from.GetAgent().IsPointerAgent()) {
         const std::int32_t mode =
             World::Current()->GetGameNumber("engine_creature_pickup_status").GetInteger();
         if (mode == leads) lifts = false;
-        if (mode == liftsWithShift) lifts = IsKeyDown(shift);
+        if (mode == liftsWithShift) lifts = IsKeyDown(Key::shift);
         if (mode == liftsSomeWithShift)
-            lifts = IsKeyDown(shift) && GetMusicFaculty().IsSelectable();
+            lifts = IsKeyDown(Key::shift) && GetMusicFaculty().IsSelectable();
     }
     if (lifts) {
         CompoundAgent::HandlePickUp(message);

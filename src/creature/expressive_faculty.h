@@ -14,8 +14,8 @@ public:
 private:
     struct Expression {
         float amount = 0;
-        std::array<float, CreatureFacultyInterface::driveCount>
-            weights{};  // -1 to 1: what each drive says for it
+        // -1 to 1: what each drive says for it
+        std::array<float, CreatureFacultyInterface::driveCount> weights{};
     };
 
     void Blink();

@@ -36,7 +36,7 @@ public:
     std::int32_t GetStage() const { return stage; }
     std::int32_t pendingAgeings = 0;  // for which the body wasn't ready
 
-    std::int32_t sex = 1;  // 1 male, 2 female
+    std::int32_t sex = 1;  // as Sex names them
     std::int32_t variant = 0;
     bool born = false;  // until then it has no age
     std::int32_t ageInTicks = 0;

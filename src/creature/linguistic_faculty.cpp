@@ -11,6 +11,7 @@
 #include "foundation/catalogue.h"
 #include "foundation/random.h"
 #include "foundation/strings.h"
+#include "heredity/genome.h"
 
 LinguisticFaculty::LinguisticFaculty() {
     const std::size_t sizes[] = {CreatureTables::decisions,
@@ -42,13 +43,13 @@ VocabularyWord LinguisticFaculty::MakeBabble(std::size_t wordClass) const {
 
 std::string LinguisticFaculty::GetBabbleTag() const {
     switch (agent->GetGenus()) {
-        case 1:
+        case Genera::mirl:
             return "Default Mirl Speak";
-        case 2:
+        case Genera::vorrick:
             return "Default Vorrick Speak";
-        case 3:
+        case Genera::taggot:
             return "Default Taggot Speak";
-        case 4:
+        case Genera::ambly:
             return "Default Ambly Speak";
         default:
             return "Default Speak";

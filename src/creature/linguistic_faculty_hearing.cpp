@@ -18,18 +18,11 @@
 #include "foundation/catalogue.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "heredity/genome.h"
 #include "world/world.h"
 
 namespace {
 
-// Stimuli that words bring with them
-enum : std::int32_t {
-    heardNonsense = 9,
-    heardHand = 10,
-    heardCreature = 11,
-    wasPraised = 40,
-    wasBlamed = 42
-};
 constexpr std::int32_t none = -1;
 constexpr std::int32_t delayToCreature = 9;
 
@@ -104,9 +97,9 @@ void LinguisticFaculty::Understand(const Stimulus& stimulus, HeardSentence& sent
     if (IsHand(stimulus.from)) {
         if (meaning[specials] == whatDoYouDo) DescribeCurrentAction();
         if (meaning[specials] == look) LookWhereHandPoints(reaction);
-        senses.SendStimulusFromTable(stimulus.from, heardHand);
+        senses.SendStimulusFromTable(stimulus.from, Stimuli::heardHand);
     } else if (IsCreature(stimulus.from)) {
-        senses.SendStimulusFromTable(stimulus.from, heardCreature);
+        senses.SendStimulusFromTable(stimulus.from, Stimuli::heardCreature);
     }
     FeedBrain(meaning, reaction);
 }
@@ -243,7 +236,7 @@ void LinguisticFaculty::LearnNounOfSpeaker(const AgentHandle& speaker,
         vocabulary[nouns][place].Reinforce(text);
         QueueSentence({.text = vocabulary[nouns][place].learnedWord, .delay = usualDelay});
     }
-    creature->GetSensoryFaculty().SendStimulusFromTable(speaker, heardNonsense);
+    creature->GetSensoryFaculty().SendStimulusFromTable(speaker, Stimuli::heardNonsense);
 }
 
 // ---- Reacting -----------------------------------------------------------------------------------
@@ -271,9 +264,9 @@ bool LinguisticFaculty::React(const Stimulus& stimulus, const Meaning& meaning,
     } else if (pattern == "c") {
         reaction.noun = senses.TurnAttentionToSpeaker(meaning.creature);
     } else if (byHand && IsOneOf(pattern, {"pg", "gp", "g"})) {
-        senses.SendStimulusFromTable(speaker, wasPraised);
+        senses.SendStimulusFromTable(speaker, Stimuli::wasPraised);
     } else if (byHand && IsOneOf(pattern, {"pb", "bp", "b"})) {
-        senses.SendStimulusFromTable(speaker, wasBlamed);
+        senses.SendStimulusFromTable(speaker, Stimuli::wasBlamed);
     } else if (IsOneOf(pattern, {"pv", "vnp", "1vnp", "2vnp", "pvn", "pvc", "1vcp", "2vcp"}) ||
                (byHand && IsOneOf(pattern, {"vn", "vc", "v", "1vc", "2vc", "1vn", "2vn"}))) {
         FollowCommand(pattern, speaker, meaning, reaction);
@@ -325,12 +318,12 @@ void LinguisticFaculty::FollowCommand(const std::string& pattern, const AgentHan
     reaction.strength = isWeak ? 0.3f : isStrong ? 1.1f : 0.9f;
 }
 
-// It tells what it thinks of somebody when it is to harm a friend or to please a foe.
+// It tells what it thinks of somebody when it is to harm a friend or to please a foe. To a vorrick,
+// friends are fair game.
 void LinguisticFaculty::ObjectTo(std::int32_t action, const AgentHandle& target) {
-    constexpr std::int32_t ruthless = 2;
     const float liking = creature->GetSensoryFaculty().GetFriendOrFoeOpinion(target).first;
-    if (target.IsLive() && agent->GetGenus() != ruthless && Lists("Bad Action Script", action) &&
-        liking > 0.1f) {
+    if (target.IsLive() && agent->GetGenus() != Genera::vorrick &&
+        Lists("Bad Action Script", action) && liking > 0.1f) {
         StateOpinionAbout(target, usualDelay, false);
     }
     if (Lists("Good Action Script", action) && liking < -0.1f)

@@ -15,6 +15,7 @@
 #include "creature/syntax.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "heredity/genome.h"
 #include "map/map.h"
 #include "world/world.h"
 
@@ -68,12 +69,11 @@ void LinguisticFaculty::DescribeCurrentAction() {
 
 // Illness comes first, then the drive in question, or else the strongest one.
 void LinguisticFaculty::ExpressNeed(std::int32_t drive, std::int32_t delay, bool isReply) {
-    constexpr std::size_t firstAntigen = 82;
-    constexpr std::size_t antigens = 8;
     constexpr float isIll = 0.2f;
     constexpr float isNeed = 0.25f;
-    const float* const antigen = &creature->GetBiochemistry().levels[firstAntigen];
-    const float illness = std::max(isIll, *std::max_element(antigen, antigen + antigens));
+    const float* const antigen = &creature->GetBiochemistry().levels[Chemicals::firstAntigen];
+    const float illness =
+        std::max(isIll, *std::max_element(antigen, antigen + Chemicals::antigenCount));
     const VocabularyWord* qualifier = nullptr;
     const VocabularyWord* need = &vocabulary[specials][fine];
     if (illness > isIll) {
@@ -103,7 +103,6 @@ void LinguisticFaculty::ExpressNeed(std::int32_t drive, std::int32_t delay, bool
 void LinguisticFaculty::StateOpinionAbout(const AgentHandle& other, std::int32_t delay,
                                           bool isReply) {
     if (!other.IsLive()) return;
-    constexpr std::int32_t wary = 2;  // the genus that admits to liking only its own
     const bool isCreature = other.GetIdentity()->HasType(creatureAgentBit);
     const auto [liking, second] = creature->GetSensoryFaculty().GetFriendOrFoeOpinion(other);
     const auto expressHigherOf = [&](std::int32_t one, std::int32_t otherwise) {
@@ -112,12 +111,14 @@ void LinguisticFaculty::StateOpinionAbout(const AgentHandle& other, std::int32_t
     };
     Special opinion = likes;
     if (liking > 0.1f) {
-        const bool isWary = agent->GetGenus() == wary;
-        if (isWary && !(isCreature && other.GetAgentReference().GetGenus() == wary)) return;
-        if (second < 0.1f) return expressHigherOf(12, 10);
-        if (liking > 0.7f && !isWary) opinion = loves;
+        // Vorricks admit to liking only their own.
+        const bool isVorrick = agent->GetGenus() == Genera::vorrick;
+        if (isVorrick && !(isCreature && other.GetAgentReference().GetGenus() == Genera::vorrick))
+            return;
+        if (second < 0.1f) return expressHigherOf(Drives::anger, Drives::fear);
+        if (liking > 0.7f && !isVorrick) opinion = loves;
     } else if (liking < -0.1f) {
-        if (second > -0.1f) return expressHigherOf(13, 8);
+        if (second > -0.1f) return expressHigherOf(Drives::friendliness, Drives::loneliness);
         opinion = liking < -0.7f ? hates : dislikes;
     } else {
         return;

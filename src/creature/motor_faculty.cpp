@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "agents/agent.h"
+#include "agents/script_event.h"
 #include "creature/brain/brain.h"
 #include "creature/creature_tables.h"
 #include "creature/life_faculty.h"
@@ -14,12 +15,6 @@
 #include "script/scriptorium.h"
 
 namespace {
-
-// Scripts of actions, counted from these numbers on: of those that need no other agent or an
-// ordinary one, of those that are done to a creature, and of involuntary ones.
-constexpr std::int32_t firstAction = 16;
-constexpr std::int32_t firstActionOnCreature = 32;
-constexpr std::int32_t firstInvoluntaryAction = 64;
 
 // Stimuli may force any number as a decision.
 std::int32_t ScriptOf(std::int64_t first, std::int32_t decision) {
@@ -108,7 +103,8 @@ bool MotorFaculty::IsBusyWithInvoluntaryAction() {
     }
     involuntary = chosen;
     const float chance = involuntaryActions[static_cast<std::size_t>(chosen)].chance;
-    const bool started = StartScript(agent->GetClassifier(), firstInvoluntaryAction + chosen);
+    const bool started =
+        StartScript(agent->GetClassifier(), ScriptEvent::firstInvoluntaryAction + chosen);
     if (monitor) monitor->Record(InvoluntaryActionEvent{chosen, chance, started});
     if (started) {
         decision = none;
@@ -165,7 +161,7 @@ void MotorFaculty::UpdateDecision(bool itChanged) {
 void MotorFaculty::StartAction(const AgentHandle& it, DecisionEvent& report) {
     const bool needsIt = NeedsIt(decision);
     const bool onCreature = it.IsLive() && it.GetIdentity()->HasType(creatureAgentBit);
-    const std::int32_t plain = ScriptOf(firstAction, decision);
+    const std::int32_t plain = ScriptOf(ScriptEvent::firstAction, decision);
     const auto giveUp = [&](DecisionEvent::Outcome outcome) {
         report.outcome = outcome;
         creature->StopAnimation();
@@ -181,7 +177,7 @@ void MotorFaculty::StartAction(const AgentHandle& it, DecisionEvent& report) {
         return;
     }
     for (const std::int32_t event :
-         {onCreature ? ScriptOf(firstActionOnCreature, decision) : plain, plain}) {
+         {onCreature ? ScriptOf(ScriptEvent::firstActionOnCreature, decision) : plain, plain}) {
         if (!StartScript(agent->GetClassifier(), event)) continue;
         report.script = event;
         return;

@@ -3,6 +3,7 @@
 #include "agents/agent_faculty_interface.h"
 #include "creature/life_faculty.h"
 #include "foundation/numbers.h"
+#include "heredity/genome.h"
 #include "script/vexo_var.h"
 #include "world/world.h"
 
@@ -19,7 +20,7 @@ float MusicFaculty::CalculateMood() const {
 
 bool MusicFaculty::IsSelectable() const {
     const VEXOVar& everybody = World::Current()->GetGameVar("Tessick");
-    return agent->GetGenus() == 1 ||
+    return agent->GetGenus() == Genera::mirl ||
            (everybody.GetKind() == VEXOVar::Kind::Integer && everybody.GetInteger() == 1);
 }
 

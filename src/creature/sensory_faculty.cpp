@@ -14,6 +14,7 @@
 #include "creature/music_faculty.h"
 #include "foundation/catalogue.h"
 #include "foundation/numbers.h"
+#include "heredity/genome.h"
 #include "map/map.h"
 #include "world/world.h"
 
@@ -109,7 +110,8 @@ void SensoryFaculty::FeelSituation() {
 
 // How far away the next creature of the other sex and the same genus is.
 float SensoryFaculty::FindNearestMate() const {
-    const std::int32_t wanted = creature->GetLifeFaculty().sex == 1 ? 2 : 1;
+    const std::int32_t wanted =
+        creature->GetLifeFaculty().sex == Sex::male ? Sex::female : Sex::male;
     const std::int32_t genus = agent->GetGenus();
     float best = agent->GetRange() + 1;
     for (const NearAgent& near : nearAgents) {
@@ -123,31 +125,46 @@ float SensoryFaculty::FindNearestMate() const {
     return best;
 }
 
+// What it looks at: each detail has a neuron of its own.
 void SensoryFaculty::LookAtIt() {
+    enum Detail : std::int32_t {
+        isCarriedByMe,
+        isCarriedByOther,
+        nearness,
+        isCreature,
+        isMySibling,
+        isMyParent,
+        isMyChild,
+        isOfOtherSex,
+        size,
+        smell,
+        isMoving
+    };
     const AgentHandle it = creature->GetItAgent();
     Lobe& lobe = creature->GetBrain().GetLobeFromToken("detl");
     if (!it.IsLive() || lobe.GetNeuronCount() == 0) return;
     Agent& seen = it.GetAgentReference();
     constexpr float near = 128;
     const float distance = GetWidthBetween(seen);
-    if (distance < near) lobe.AddInput(2, (255 - 2 * distance) / 255);
+    if (distance < near) lobe.AddInput(nearness, (255 - 2 * distance) / 255);
     if (seen.GetMovementState() == Movement::carried) {
-        lobe.AddInput(seen.GetCarrier() == agent->GetSelfHandle() ? 0 : 1, 1);
+        lobe.AddInput(
+            seen.GetCarrier() == agent->GetSelfHandle() ? isCarriedByMe : isCarriedByOther, 1);
     }
-    lobe.AddInput(8, (seen.GetWidth() + seen.GetHeight()) / 500);
-    lobe.AddInput(9, seen.GetEmissionAmount());
-    if (!seen.IsAtRest()) lobe.AddInput(10, 1);
+    lobe.AddInput(size, (seen.GetWidth() + seen.GetHeight()) / 500);
+    lobe.AddInput(smell, seen.GetEmissionAmount());
+    if (!seen.IsAtRest()) lobe.AddInput(isMoving, 1);
     if (!seen.HasType(creatureAgentBit)) return;
 
     const CreatureFacultyInterface& other = static_cast<Creature&>(seen);
-    lobe.AddInput(3, 1);
-    if (IsParentOf(other, *creature)) lobe.AddInput(5, 1);
-    if (IsParentOf(*creature, other)) lobe.AddInput(6, 1);
-    if (AreSiblings(other, *creature)) lobe.AddInput(4, 1);
+    lobe.AddInput(isCreature, 1);
+    if (IsParentOf(other, *creature)) lobe.AddInput(isMyParent, 1);
+    if (IsParentOf(*creature, other)) lobe.AddInput(isMyChild, 1);
+    if (AreSiblings(other, *creature)) lobe.AddInput(isMySibling, 1);
     const Classifier& own = agent->GetClassifier();
     const Classifier& its = seen.GetClassifier();
     if (its.family == own.family && its.genus == own.genus && its.species != own.species) {
-        lobe.AddInput(7, 1);
+        lobe.AddInput(isOfOtherSex, 1);
     }
 }
 
@@ -161,8 +178,6 @@ void SensoryFaculty::FeelDrives() {
 
 // Smells are both chemicals and what the brain takes for agents of some category.
 void SensoryFaculty::Smell() {
-    constexpr std::int32_t smells = 20;
-    constexpr std::int32_t firstChemical = 165;
     const std::int32_t room = FindRoomUnderFoot();
     if (room < 0) return;
     const Map& map = *Map::Current();
@@ -171,10 +186,10 @@ void SensoryFaculty::Smell() {
     Biochemistry& chemistry = creature->GetBiochemistry();
     Lobe& lobe = creature->GetBrain().GetLobeFromToken("smel");
     const CreatureMonitor::SourceScope source(monitor, {ChemicalChangeSource::smell});
-    for (std::int32_t ca = 0; ca < smells; ++ca) {
+    for (std::int32_t ca = 0; ca < Chemicals::smellCount; ++ca) {
         float value = 0;
         map.GetRoomCA(room, ca, value);
-        chemistry.SetLevel(firstChemical + ca, value);
+        chemistry.SetLevel(Chemicals::firstSmell + ca, value);
         const std::int32_t category = AgentManager::Instance().caCategories[std::size_t(ca)];
         if (category < 0) continue;
         // Nobody smells himself.

@@ -13,6 +13,7 @@
 #include "creature/sensory_faculty.h"
 #include "foundation/catalogue.h"
 #include "foundation/numbers.h"
+#include "heredity/genome.h"
 #include "world/world.h"
 
 namespace {
@@ -104,8 +105,8 @@ std::int32_t SensoryFaculty::FindFreeAcquaintance() const {
     return left;
 }
 
+// Vorricks like only their family.
 void SensoryFaculty::JudgeByKinship(std::int32_t place, const AgentHandle& met) {
-    constexpr std::int32_t wary = 2;  // the genus that likes only its family
     Brain& brain = creature->GetBrain();
     const CreatureFacultyInterface& other = met.GetCreatureReference();
     const Classifier& its = met.GetAgentReference().GetClassifier();
@@ -114,7 +115,8 @@ void SensoryFaculty::JudgeByKinship(std::int32_t place, const AgentHandle& met) 
     } else if (AreSiblings(other, *creature)) {
         SetState(brain, "forf", place, opinion, 0.225f);
     } else if (std::cmp_equal(its.family, agent->GetFamily()) &&
-               std::cmp_equal(its.genus, agent->GetGenus()) && agent->GetGenus() != wary) {
+               std::cmp_equal(its.genus, agent->GetGenus()) &&
+               agent->GetGenus() != Genera::vorrick) {
         SetState(brain, "forf", place, opinion, 0.175f);
     } else {
         SetState(brain, "forf", place, stranger, -1);

@@ -4,9 +4,11 @@
 #include <cmath>
 
 #include "agents/agent_categories.h"
+#include "creature/biochemistry/biochemistry.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
 #include "creature/skeletal_creature.h"
+#include "creature/stimulus.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
 #include "map/map.h"
@@ -25,9 +27,6 @@ enum Way : std::int32_t {
     leftAlongFloor,
     rightAlongFloor
 };
-constexpr std::int32_t firstWayStimulus = 48;
-constexpr std::int32_t firstPeakStimulus = 55;
-constexpr std::int32_t peakStimuli = 20;
 constexpr float goalDistance = 500;  // what it then walks to
 
 struct Smell {
@@ -162,7 +161,7 @@ bool SkeletalCreature::ApproachIt(bool towards) {
         if (smellsOfIt) map.EmitCA(emission.appliedRoom, ca, -emission.appliedAmount);
         way = FindWayToSmell({map, ca, towards}, *map.GetRoom(room));
         if (smellsOfIt) map.EmitCA(emission.appliedRoom, ca, emission.appliedAmount);
-        if (way == here && ca < peakStimuli) SendOwnStimulus(firstPeakStimulus + ca);
+        if (way == here && ca < Chemicals::smellCount) SendOwnStimulus(Stimuli::firstPeak + ca);
     }
 
     actionWithoutIt = !itAgent.IsValid();
@@ -180,6 +179,6 @@ bool SkeletalCreature::ApproachIt(bool towards) {
     if (direction == Facing::north || direction == Facing::south) {
         direction = RandomGenerator::FloatInRange(0, 1) > 0.5f ? Facing::west : Facing::east;
     }
-    SendOwnStimulus(firstWayStimulus + way);
+    SendOwnStimulus(Stimuli::firstWay + std::int32_t{way});
     return true;
 }

@@ -97,7 +97,8 @@ void SkeletalCreature::FollowPointer() {
 
 // Above the middle of the head a click is a pat, and on the thighs a slap.
 std::int32_t SkeletalCreature::NextClickAction(Vector2 point) {
-    constexpr std::int32_t pat = 0, slap = 2, nothing = 2147483647;
+    constexpr std::int32_t pat = WorldMessage::activate1, slap = WorldMessage::deactivate,
+                           nothing = 2147483647;
     if (clickAction == WorldMessage::startHoldingHands ||
         clickAction == WorldMessage::stopHoldingHands) {
         return clickAction;

@@ -55,10 +55,9 @@ void DeliverStimulus(const Stimulus& stimulus) {
 }
 
 std::int32_t ChemicalFromGeneByte(std::int32_t number) {
-    constexpr std::int32_t drives = 108;
-    constexpr std::int32_t firstDriveChemical = 148;
+    constexpr auto fromDrivesOn = std::int32_t{Chemicals::count} - Chemicals::firstDrive;
     const std::int32_t chemical =
-        number < drives ? number + firstDriveChemical : number - drives + 1;
+        number < fromDrivesOn ? number + Chemicals::firstDrive : number - fromDrivesOn + 1;
     return number != 255 && Chemicals::Exists(chemical) ? chemical : 0;
 }
 

@@ -6,6 +6,22 @@
 
 #include "foundation/agent_handle.h"
 
+// The numbered stimuli that the engine itself sends or looks at. What each does to a creature
+// stands in the creature's own table; scripts send the others.
+namespace Stimuli {
+enum : std::int32_t {
+    heardNonsense = 9,
+    heardHand = 10,
+    heardCreature = 11,
+    wasPraised = 40,
+    wasBlamed = 42,
+    firstWay = 48,   // to a smell; one for each way
+    firstPeak = 55,  // of a smell; one for each of those that are chemicals
+    firstMeal = 77,
+    lastMeal = 81
+};
+}
+
 // Something that happens to a creature: it is patted, it eats, it hears a sentence.
 struct Stimulus {
     enum Delivery : std::int32_t { nobody = -1, hearing = 0, seeing = 1, touching = 2, target = 3 };
@@ -42,5 +58,6 @@ struct Stimulus {
 // Hands it to all creatures that can receive it. Who hears something depends on his own range.
 void DeliverStimulus(const Stimulus& stimulus);
 
-// The chemical that genes and scripts mean by a number: drives come first, and 255 is none.
+// Genes and scripts count chemicals from that of the first drive on, and behind the last one from 1
+// on; 255 is none.
 std::int32_t ChemicalFromGeneByte(std::int32_t number);

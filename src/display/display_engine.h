@@ -89,8 +89,8 @@ public:
     // --- Window and full screen ---
 
     virtual SDL_Window* GetWindow() const = 0;
-    virtual bool IsFullscreen() const = 0;
-    virtual bool ToggleFullscreen() = 0;
+    virtual bool IsFullscreen() const = 0;  // or on the way there
+    virtual bool ToggleFullscreen() = 0;    // false when the window stays as it is
     virtual void NextFullscreenMode() = 0;
     // Around a dialog of the system, which a full-screen window would hide.
     virtual void SuspendFullscreen() = 0;

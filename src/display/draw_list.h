@@ -8,7 +8,7 @@
 
 class Background;
 
-// What the draw list knows of one view. The view's camera keeps it up to date.
+// A view, as the draw list knows it; it handles nothing. The view's camera keeps it up to date.
 struct DrawableObjectHandler {
     DrawableObjectHandler(const DrawableObject& picture, Background& background)
         : picture(picture), background(&background) {}

@@ -53,7 +53,7 @@ public:
     // Of the image shown now, before scaling.
     std::int32_t GetWidth() const { return width; }
     std::int32_t GetHeight() const { return height; }
-    // 0 the world, 1 to 4 the layers over it, see DrawableObject.
+    // Not how it is drawn, but on which layer.
     virtual void SetDrawKind(ScreenLayer kind);
     ScreenLayer GetDrawKind() const { return drawKind; }
 
@@ -219,7 +219,7 @@ protected:
 
     Sprite sprite;
     FilePath galleryFile;
-    bool usesSharedGallery = true;
+    bool usesSharedGallery = true;  // false for kinds that have images of their own
 
     Point position;
     std::int32_t plane = 0;

@@ -32,7 +32,7 @@ struct WindowPlacement {
 bool ClearSavedWindowGeometry();
 // False when nothing usable is saved.
 bool LoadWindowGeometry(WindowGeometry& geometry);
-// Keeps the last normal geometry of a window that is full screen, minimised or maximised.
+// While the window is full screen, minimised or maximised, what was saved before stays.
 void SaveWindowGeometry(SDL_Window* window);
 bool ChooseWindowDisplay(const WindowGeometry& geometry, WindowPlacement& placement);
 // Sizes and moves the window so that it lies inside the display with its borders.

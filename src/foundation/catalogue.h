@@ -32,6 +32,9 @@ public:
 
     // The catalogue that the engine reads its texts from.
     static Catalogue& Instance();
+    // Reads all of them again, and tells those who have made something of them. The application
+    // knows who that is, and sets this at its start.
+    static inline void (*readAgain)() = [] {};
 
     // Reading
     const std::string& Get(std::string_view tag, std::int32_t index) const;

@@ -284,3 +284,15 @@ std::string ReadTextSetting(std::string_view name) {
     Configurator::User().Get(name, value);
     return value;
 }
+
+std::string ReadLanguageSetting(std::string_view name) {
+    Configurator language;
+    language.Read("language.cfg");
+    std::string value = ReadTextSetting(name);
+    language.Get(name, value);
+    return value;
+}
+
+std::string ReadLanguage() {
+    return ReadLanguageSetting("Language");
+}

@@ -27,3 +27,7 @@ std::int32_t ReadIntegerSetting(std::string_view name,
 bool IsSettingOn(std::string_view name);  // "1" and "true"
 float ReadFloatSetting(std::string_view name, float lowest = std::numeric_limits<float>::lowest());
 std::string ReadTextSetting(std::string_view name);  // empty where the default is no value
+
+// A choice that language.cfg may have made in place of user.cfg
+std::string ReadLanguageSetting(std::string_view name);
+std::string ReadLanguage();  // such as "en"

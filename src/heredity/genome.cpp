@@ -114,8 +114,8 @@ bool Genome::IsExpressed(std::size_t gene, bool anyStage) const {
     const std::uint8_t itsVariant = At(gene + GeneHeader::variant) % 9;
     if (itsVariant != 0 && itsVariant != variant) return false;
     return (flags & (GeneHeader::maleOnly | GeneHeader::femaleOnly)) == 0 ||
-           (flags & GeneHeader::maleOnly && sex == 1) ||
-           (flags & GeneHeader::femaleOnly && sex == 2);
+           (flags & GeneHeader::maleOnly && sex == Sex::male) ||
+           (flags & GeneHeader::femaleOnly && sex == Sex::female);
 }
 
 bool Genome::SeekGeneBefore(GeneKind wanted, const std::vector<GeneKind>& stops, bool anyStage) {

@@ -50,6 +50,14 @@ enum Flag : std::uint8_t {
 };
 }  // namespace GeneHeader
 
+// Both also stand in the classifier of a creature: as its species, and as its genus.
+namespace Sex {
+inline constexpr std::int32_t male = 1, female = 2;
+}
+namespace Genera {
+inline constexpr std::int32_t mirl = 1, vorrick = 2, taggot = 3, ambly = 4;
+}
+
 // How often and how far the genes of a parent change on their way to the child, from 0 to 1.
 struct Mutation {
     float chance = 0;
@@ -114,7 +122,7 @@ public:
     void SetPlace(std::int32_t place) { cursor = static_cast<std::size_t>(place); }
 
     std::string moniker;
-    std::int32_t sex = 1;  // 1 male, 2 female; any other expresses the genes of neither
+    std::int32_t sex = Sex::male;  // any other than the two expresses the genes of neither
     std::int32_t variant = 0;
     std::int32_t lifeStage = 0;
 
@@ -125,8 +133,8 @@ public:
     std::int32_t pointMutations = 0;  // while it was crossed
     std::int32_t crossoverPoints = 0;
 
-    // The first gene tells the genus and names the parents. In a strange genome it may be shorter:
-    // the genus is 0 then, and the parents are forgotten.
+    // The first gene tells the genus, counted from 0, and names the parents. In a strange genome it
+    // may be shorter: the genus is 0 then, and the parents are forgotten.
     std::uint8_t GetGenus() const;
     void SetParents(std::string_view mother, std::string_view father);
     void ForgetParents();

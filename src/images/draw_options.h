@@ -10,12 +10,12 @@ struct DrawOptions {
     std::int32_t Height = 0;
     std::int32_t Transparency = 0;  // 0 solid to 256 invisible
     std::int32_t ShadowTransparency = 0;
-    std::int32_t ShadowOffsetX =
-        0;  // subtracted: the shadow of (-3, -3) lies below and to the right
+    // Subtracted: the shadow of (-3, -3) lies below and to the right.
+    std::int32_t ShadowOffsetX = 0;
     std::int32_t ShadowOffsetY = 0;
-    std::int32_t GlowRadius = 1;
-    std::uint16_t Rotation = 0;  // degrees clockwise
-    float PivotX = 0.0f;         // in pixels of the image
+    std::int32_t GlowRadius = 1;  // "glow" is the outline all around the image, which doesn't fade
+    std::uint16_t Rotation = 0;   // degrees clockwise
+    float PivotX = 0.0f;          // in pixels of the image
     float PivotY = 0.0f;
     bool KeepPivotInPlace = false;
     bool FlipHorizontal = false;

@@ -25,7 +25,11 @@ enum : std::int32_t {
     down = 40,
     insert = 45,
     del = 46,
-    pad0 = 96
+    pad0 = 96,
+    padPlus = 107,
+    padMinus = 109,
+    equals = 187,  // which writes "+" together with Shift
+    minus = 189
 };
 }
 

@@ -1,35 +1,5 @@
 #include "reference/doc_table.h"
 
-const DocTable& DebugKeysTable() {
-    static const DocTable table = {
-        "Debug Keys",
-        {"Key", "Action"},
-        {
-            {"Shift+Pause",
-             "Performs a DEBUG pause on the game (no more ticking messages are sent)"},
-            {"Space",
-             "Even when debug paused, this causes a tick to execute - allowing single stepping of "
-             "the world"},
-            {},
-            {"Shift+Insert", "Turns the mapline display on or off"},
-            {"Shift+Page Up", "Moves to the previous Metaroom"},
-            {"Shift+Page Down", "Moves to the next Metaroom"},
-            {"Shift+Home", "Cycles through the resolutions available to the display engine"},
-            {"Shift+Delete",
-             "Toggles the highlight box around agents which a creature is paying attention to"},
-            {"Shift+End", "Toggles the skeleton update speed between normal and double speed"},
-            {},
-            {"Numpad 0", "Sets creature permission highlights to CanActivate1"},
-            {"Numpad 1", "Sets creature permission highlights to CanActivate2"},
-            {"Numpad 2", "Sets creature permission highlights to CanDeactivate"},
-            {"Numpad 3", "Sets creature permission highlights to CanHit"},
-            {"Numpad 4", "Sets creature permission highlights to CanEat"},
-            {"Numpad 5", "Sets creature permission highlights to CanPickUp"},
-            {"Numpad 6", "Turns creature permission highlights off"},
-        }};
-    return table;
-}
-
 const DocTable& ZidaVariablesTable() {
     static const DocTable table = {
         "Zida Variables",

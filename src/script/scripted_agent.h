@@ -12,7 +12,8 @@ public:
     // A script has stored a velocity.
     virtual void StartMoving() = 0;
 
-    bool markedForDeath = false;  // the agent manager kills it when it next comes by
+    // It dies after its update, or after a load as soon as the whole world is there.
+    bool markedForDeath = false;
 };
 
 inline ScriptedAgent& AgentHandle::GetScriptedAgentReference() const {

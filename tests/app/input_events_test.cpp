@@ -108,6 +108,36 @@ TEST(InputEvents, HaveNoDebugKeysAmongPunctuation) {
     appState = before;
 }
 
+// A world that is paused has no ticks in which keys could be handled.
+TEST(InputEvents, PauseAndStepAtOnce) {
+    const AppState before = appState;
+    World world;
+    const struct {
+        SDL_Keycode key;
+        SDL_Keymod modifiers;
+        int allowed;
+        bool running, singleStep;
+    } presses[] = {
+        {SDLK_PAUSE, SDL_KMOD_LSHIFT, 0, true, false},
+        {SDLK_SPACE, SDL_KMOD_NONE, 1, true, false},
+        {SDLK_PAUSE, SDL_KMOD_NONE, 1, true, false},
+        {SDLK_PAUSE, SDL_KMOD_LSHIFT, 1, false, false},
+        {SDLK_SPACE, SDL_KMOD_LSHIFT, 0, false, true},
+        {SDLK_PAUSE, SDL_KMOD_RSHIFT, 1, true, true},
+    };
+    for (const auto& c : presses) {
+        world.GetGameVar("engine_debug_keys") = VEXOVar(c.allowed);
+        SDL_Event press = PressedKey(c.key);
+        press.key.mod = c.modifiers;
+        HandleSDLEvent(press);
+        EXPECT_EQ(c.running, appState.running) << &c - presses;
+        EXPECT_EQ(c.singleStep, appState.singleStep) << &c - presses;
+    }
+    EXPECT_FALSE(appState.quit);
+    inputEventQueue.EndTick();
+    appState = before;
+}
+
 // By the time the events are handled, the player has let go of both keys.
 TEST(InputEvents, GoByTheModifiersOfTheirTime) {
     const AppState before = appState;

@@ -3,6 +3,7 @@
 
 #include "creature/mirls.h"
 #include "creature/skeletal_creature.h"
+#include "foundation/catalogue.h"
 #include "foundation/configurator.h"
 #include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
@@ -28,7 +29,7 @@ protected:
     }
     ~InstallTest() override {
         pray = {};
-        InstallBatch::reloadTexts = nullptr;
+        Catalogue::readAgain = [] {};
     }
 
     void Offer(const std::string& name, const std::string& type, const std::string& data) {
@@ -404,7 +405,7 @@ TEST_F(InstallTest, LivesAreNotReplaced) {
 TEST_F(InstallTest, TextsAreReadAtOnce) {
     static int reads = 0;
     reads = 0;
-    InstallBatch::reloadTexts = [] { ++reads; };
+    Catalogue::readAgain = [] { ++reads; };
     Offer("toy.catalogue", "FILE", "TAG \"toy\" \"text\"");
     CheckScripts({{"outv pray file \"toy.catalogue\" 7 1", "0"}});
     EXPECT_EQ(reads, 1);

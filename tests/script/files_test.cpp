@@ -1,3 +1,5 @@
+#include "app/app.h"
+#include "foundation/catalogue.h"
 #include "script/request_table.h"
 #include "support/game_folder.h"
 #include "support/places.h"
@@ -69,6 +71,7 @@ TEST(Files, OfACatalogueAreReadAgain) {
          std::filesystem::directory_iterator(SourceFolder() + "/content/starter/Catalogue")) {
         std::filesystem::copy(file, game.Path("Catalogue/"));
     }
+    Catalogue::readAgain = [] { App::InitLocalisation(); };
     game.Write("Catalogue/new.catalogue", "TAG \"new\" \"fresh\"");
     CheckScripts({{"outv reaq \"new\" reaf outs read \"new\" 0", "0fresh"}});
     game.Write("Catalogue/bad.catalogue", "nonsense");
@@ -76,4 +79,5 @@ TEST(Files, OfACatalogueAreReadAgain) {
     std::filesystem::remove(game.Path("Catalogue/bad.catalogue"));
     std::filesystem::remove(game.Path("Catalogue/new.catalogue"));
     CheckScripts({{"reaf outv reaq \"new\"", "0"}});
+    Catalogue::readAgain = [] {};
 }

@@ -20,8 +20,13 @@ inline constexpr std::size_t count = 256;
 inline constexpr std::int32_t energy = 35;
 inline constexpr std::int32_t spentEnergy = 36;
 inline constexpr std::int32_t progesterone = 48;
+inline constexpr std::int32_t firstAntigen = 82;
+inline constexpr std::size_t antigenCount = 8;
 inline constexpr std::int32_t life = 125;
 inline constexpr std::int32_t injury = 127;
+inline constexpr std::int32_t firstDrive = 148;
+inline constexpr std::int32_t firstSmell = 165;
+inline constexpr std::int32_t smellCount = 20;  // of as many properties of rooms
 inline bool Exists(std::int32_t chemical) {
     return chemical >= 0 && static_cast<std::size_t>(chemical) < count;
 }
@@ -30,7 +35,10 @@ inline bool Exists(std::int32_t chemical) {
 // Drives that the engine knows, likewise.
 namespace Drives {
 inline constexpr std::int32_t sleepiness = 7;
+inline constexpr std::int32_t loneliness = 8;
 inline constexpr std::int32_t fear = 10;
+inline constexpr std::int32_t anger = 12;
+inline constexpr std::int32_t friendliness = 13;
 }  // namespace Drives
 
 // The nearest value from 0 to 1; no number at all gives 0.

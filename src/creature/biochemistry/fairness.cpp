@@ -8,6 +8,7 @@
 
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/sensory_faculty.h"
+#include "creature/stimulus.h"
 #include "world/world.h"
 
 namespace MetabolicFairness {
@@ -357,8 +358,8 @@ private:
 // What eating adds to.
 ChemicalSet FindFood(const SensoryFaculty& senses) {
     ChemicalSet food;
-    for (std::size_t eaten = 77; eaten <= 81; ++eaten) {
-        const Stimulus& stimulus = senses.stimulusTable[eaten];
+    for (std::size_t meal = Stimuli::firstMeal; meal <= Stimuli::lastMeal; ++meal) {
+        const Stimulus& stimulus = senses.stimulusTable[meal];
         for (std::size_t i = 0; i < stimulus.chemical.size(); ++i) {
             if (stimulus.amount[i] > 0) food |= Only(stimulus.chemical[i]);
         }

@@ -110,7 +110,7 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
         SDL_SetTextureAlphaMod(texture, 255);
         ++stats.effects;
     }
-    if (options.UseGlow) DrawGlow(texture, bitmap, position, at, options);
+    if (options.UseGlow) DrawOutline(texture, bitmap, position, at, options);
 
     const std::uint8_t alpha = options.UseTransparency ? AlphaFor(options.Transparency) : 255;
     if (alpha == 0) return;
@@ -194,8 +194,8 @@ void SDLDisplayEngine::DrawVisiblePart(SDL_Texture* texture, const SDL_FRect& ar
 
 // --- Outlines: the image's silhouette in their colour, drawn all around it ---
 
-void SDLDisplayEngine::DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Point position,
-                                const Placed& at, const DrawOptions& options) {
+void SDLDisplayEngine::DrawOutline(SDL_Texture* texture, const Bitmap& bitmap, Point position,
+                                   const Placed& at, const DrawOptions& options) {
     if (!MakeSilhouette(texture, bitmap, options)) return;
     const int radius = std::clamp(options.GlowRadius, 1, 16);
     const Vector2 target = GetTargetSize();
@@ -210,11 +210,13 @@ void SDLDisplayEngine::DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Poin
                                                          static_cast<float>(area.Height()));
     const float window =
         static_cast<float>(GetLogicalWidth()) * static_cast<float>(GetLogicalHeight());
-    if (copies > 0 && covered > 0.45f * window && DrawWideGlow(area, at, radius, options)) return;
+    if (copies > 0 && covered > 0.45f * window && DrawWideOutline(area, at, radius, options))
+        return;
     for (int dy = -radius; dy <= radius; ++dy) {
         for (int dx = -radius; dx <= radius; ++dx) {
             if (dx == 0 && dy == 0) continue;
-            DrawPlaced(glow.texture.get(), at, static_cast<float>(dx), static_cast<float>(dy));
+            DrawPlaced(silhouette.texture.get(), at, static_cast<float>(dx),
+                       static_cast<float>(dy));
             ++stats.effects;
         }
     }
@@ -222,9 +224,9 @@ void SDLDisplayEngine::DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Poin
 
 bool SDLDisplayEngine::MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap,
                                       const DrawOptions& options) {
-    if (!Fit(glow, bitmap.width, bitmap.height)) return false;
+    if (!Fit(silhouette, bitmap.width, bitmap.height)) return false;
     SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
-    if (!SDL_SetRenderTarget(renderer, glow.texture.get())) return false;
+    if (!SDL_SetRenderTarget(renderer, silhouette.texture.get())) return false;
     if (SDL_SetTextureBlendMode(texture, SilhouetteMode())) {
         SDL_SetRenderDrawColor(renderer, options.GlowRed, options.GlowGreen, options.GlowBlue,
                                SDL_ALPHA_OPAQUE);
@@ -249,8 +251,8 @@ bool SDLDisplayEngine::MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap
 
 // Widens the silhouette first along the rows, then along the columns. Each step lays a picture over
 // itself, moved by as much as it has become wider, so that a few are enough.
-bool SDLDisplayEngine::DrawWideGlow(const Rect& area, const Placed& at, int radius,
-                                    const DrawOptions& options) {
+bool SDLDisplayEngine::DrawWideOutline(const Rect& area, const Placed& at, int radius,
+                                       const DrawOptions& options) {
     const int largest = std::max(GetMaxTextureSize(), 4096);
     if (std::max(area.Width(), area.Height()) > largest) return false;
     for (SDLCanvas& canvas : blur) {
@@ -262,10 +264,10 @@ bool SDLDisplayEngine::DrawWideGlow(const Rect& area, const Placed& at, int radi
     SDL_SetRenderDrawColor(renderer, options.GlowRed, options.GlowGreen, options.GlowBlue,
                            SDL_ALPHA_TRANSPARENT);
     SDL_RenderClear(renderer);
-    SDL_SetTextureBlendMode(glow.texture.get(), SDL_BLENDMODE_NONE);
-    DrawPlaced(glow.texture.get(), at, static_cast<float>(-area.left - radius),
+    SDL_SetTextureBlendMode(silhouette.texture.get(), SDL_BLENDMODE_NONE);
+    DrawPlaced(silhouette.texture.get(), at, static_cast<float>(-area.left - radius),
                static_cast<float>(-area.top - radius));
-    SDL_SetTextureBlendMode(glow.texture.get(), SDL_BLENDMODE_BLEND);
+    SDL_SetTextureBlendMode(silhouette.texture.get(), SDL_BLENDMODE_BLEND);
 
     const auto width = static_cast<float>(area.Width());
     const auto height = static_cast<float>(area.Height());

@@ -85,9 +85,10 @@ private:
     Vector2 GetTargetSize() const;
     void DrawVisiblePart(SDL_Texture* texture, const SDL_FRect& area, double degrees,
                          SDL_FlipMode flip);
-    void DrawGlow(SDL_Texture* texture, const Bitmap& bitmap, Point position, const Placed& at,
-                  const DrawOptions& options);
-    bool DrawWideGlow(const Rect& area, const Placed& at, int radius, const DrawOptions& options);
+    void DrawOutline(SDL_Texture* texture, const Bitmap& bitmap, Point position, const Placed& at,
+                     const DrawOptions& options);
+    bool DrawWideOutline(const Rect& area, const Placed& at, int radius,
+                         const DrawOptions& options);
     bool MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap, const DrawOptions& options);
 
     // --- Textures ---
@@ -134,7 +135,7 @@ private:
     float highlight = 0;
     std::uint64_t lastEviction = 0;
 
-    SDLCanvas glow;
+    SDLCanvas silhouette;
     SDLCanvas blur[2];
 
     Overlay tubeMask;

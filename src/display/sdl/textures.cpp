@@ -155,7 +155,7 @@ void SDLDisplayEngine::DropTextures() {
     for (Target* target : targets) {
         target->texture.reset();
     }
-    for (SDLCanvas* canvas : {&snapshot, &oldFrame, &newFrame, &glow, &blur[0], &blur[1]}) {
+    for (SDLCanvas* canvas : {&snapshot, &oldFrame, &newFrame, &silhouette, &blur[0], &blur[1]}) {
         *canvas = {};
     }
     tubeMask = {};

@@ -10,6 +10,7 @@
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
+#include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
 #include "foundation/strings.h"
 #include "images/gallery.h"
@@ -247,8 +248,7 @@ private:
         batch.bodyPartsChanged = true;
         if (HoldsPictures(asset.kind)) ConvertToDisplay(asset.target);
         if (asset.kind == DirectoryKind::Shaders) batch.shadersChanged = true;
-        if (asset.kind == DirectoryKind::Catalogue && InstallBatch::reloadTexts)
-            InstallBatch::reloadTexts();
+        if (asset.kind == DirectoryKind::Catalogue) Catalogue::readAgain();
         const bool isShown = !live || Reopen(*live, asset.kind);
         if (!isShown) GoBack();
         TellCreatures();

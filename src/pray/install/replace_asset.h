@@ -26,9 +26,6 @@ public:
     ~InstallBatch();
     InstallBatch(const InstallBatch&) = delete;
     InstallBatch& operator=(const InstallBatch&) = delete;
-
-    // Reads the game's texts again, after some were installed. The application tells how.
-    static inline void (*reloadTexts)() = nullptr;
 };
 
 // The sizes of the frames of a BMP stand in a file beside it.

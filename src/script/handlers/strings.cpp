@@ -5,6 +5,7 @@
 
 #include "foundation/catalogue.h"
 #include "foundation/numbers.h"
+#include "foundation/player_settings.h"
 #include "foundation/strings.h"
 #include "script/handlers/handlers.h"
 #include "script/lexer.h"
@@ -171,6 +172,21 @@ void GeneralHandlers::StringRV_READ(VEXOMachine& machine, std::string& result) {
     const std::string tag = machine.FetchString();
     const std::int32_t index = machine.FetchInteger();
     result = Catalogue::Instance().Get(tag, index);
+}
+
+HELP(GeneralHandlers, Command_REAF) =
+    "Reads all catalogue files again, those of the current world included.  An agent that brings a "
+    "catalogue file of its own needs this before it can @#READ@ from it.  When a file has an "
+    "error, that is shown and the texts stay as they were.";
+void GeneralHandlers::Command_REAF(VEXOMachine&) {
+    Catalogue::readAgain();
+}
+
+HELP(GeneralHandlers, StringRV_LANG) =
+    "Returns the code of the player's language, for example \"en\" or \"de\".  Texts in that "
+    "language come from the catalogue: see @#READ@.";
+void GeneralHandlers::StringRV_LANG(VEXOMachine&, std::string& result) {
+    result = ReadLanguage();
 }
 
 HELP(GeneralHandlers, IntegerRV_REAN) =
