@@ -130,8 +130,6 @@ public:
     void ReportRunError(const std::exception& error);
     // The machine that runs, or would run, the agent's scripts.
     VEXOMachine& GetCurrentMachine();
-    // All that hold a script, the running one last.
-    const std::vector<std::unique_ptr<VEXOMachine>>& GetMachines() const { return machines; }
 
     // ---- Variables ------------------------------------------------------------------------------
 

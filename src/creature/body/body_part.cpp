@@ -137,11 +137,6 @@ void BodyPart::RestoreSavedCostume() {
     ShowClothes();
 }
 
-bool BodyPart::UsesExtendedFeatures() const {
-    return EntityImage::UsesExtendedFeatures() || !overlayTints.empty() ||
-           overlay->UsesExtraGalleries();
-}
-
 // ---- Files --------------------------------------------------------------------------------------
 
 std::vector<std::uint8_t> BodyPart::ReadJointsFile(std::size_t numbersInLine) const {
