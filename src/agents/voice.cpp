@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
+#include <cstring>
 
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
@@ -35,10 +36,8 @@ struct Sounds {
     struct Syllable {
         std::uint32_t token = 0;
         std::int32_t delay = 1;
-        bool operator==(const Syllable&) const = default;
     };
     std::array<Syllable, syllableCount> syllables;
-    bool operator==(const Sounds&) const = default;
 };
 
 int LetterIndex(char c) {
@@ -188,7 +187,9 @@ void Voice::Describe(Record& r) {
     r.Raw(sounds);
     if (!r.Reading()) return;
     tables = nullptr;
-    if (sounds == Sounds()) return;
+    // A large world has many thousands of agents, most of them silent.
+    static const Sounds silence;
+    if (std::memcmp(&sounds, &silence, sizeof sounds) == 0) return;
     // A restored voice pauses between words without a sound.
     for (int i = 0; i < pauses.count; ++i)
         sounds.syllables[static_cast<std::size_t>(pauses.first + i)].token = 0;
