@@ -132,8 +132,6 @@ public:
     void EndForPlayer();
     // The machine that runs, or would run, the agent's scripts.
     VEXOMachine& GetCurrentMachine();
-    // All that hold a script, the running one last.
-    const std::vector<std::unique_ptr<VEXOMachine>>& GetMachines() const { return machines; }
 
     // ---- Variables ------------------------------------------------------------------------------
 
@@ -369,8 +367,9 @@ public:
     virtual bool HitTest(Vector2 point, bool forcePixels) const;
     virtual bool SetTransparencyAware(bool on, std::int32_t part);
     virtual void SetCameraShy(bool on);
+    // Stays until the lines are reset. That of a compound agent goes with the next tick.
     virtual void DrawLine(Vector2 from, Vector2 to, const LineStyle& style);
-    virtual void ResetLines();
+    void ResetLines();
     void SetHighlight(bool on, std::int32_t red, std::int32_t green, std::int32_t blue) final;
 
     // Planes: higher ones are in front.
@@ -517,6 +516,11 @@ public:
 
 protected:
     void TakeImageSize();
+    // One tick of an animated picture. False when the next ones have nothing to do.
+    virtual bool StepAnimation() { return false; }
+    void DrawLineForTick(Vector2 from, Vector2 to, const LineStyle& style);
+    void DrawWire(Vector2 from, Vector2 to, bool isFromOutput, WireTension tension,
+                  std::int32_t glow);
     Cabin GetCabinAround() const;  // that of the vehicle which carries it
 
     std::int32_t elasticity = 100;
@@ -573,8 +577,6 @@ private:
     // Fields of the record that writing and reading treat differently
     void DescribeMarker(SaveRecord& record);
     void DescribeMarker(LoadRecord& record);
-    void DescribeImage(SaveRecord& record);
-    void DescribeImage(LoadRecord& record);
     void DescribeCA(SaveRecord& record, std::int32_t& ca);
     void DescribeCA(LoadRecord& record, std::int32_t& ca);
     void DescribeMachines(SaveRecord& record);

@@ -48,7 +48,7 @@ void Agent::Describe(Record& r) {
     r.Int(timerCounter);
     r.Int(timerRate);
     r.Int(clickAction);
-    DescribeImage(r);
+    r.Own(image);
     r.Value(carriedAgent);
     r.Value(carrier);
     r.Float(range);
@@ -90,7 +90,7 @@ void Agent::Describe(Record& r) {
     for (std::int32_t& message : clickMessages)
         r.Int(message);
     DescribeMachines(r);
-    r.Value(ports);
+    ports.Describe(r);
     DescribeVariables(r);
     genomes.Describe(r);
     DescribeTypeBits(r);
@@ -148,14 +148,6 @@ void Agent::DescribeMarker(LoadRecord& r) {
     std::int32_t marker = 0;
     r.Int(marker);
     if (marker != 0) throw VivarionsArchive::Exception("An agent in the archive is damaged");
-}
-
-void Agent::DescribeImage(SaveRecord& r) {
-    r.Archive().WriteObject(image.get());
-}
-
-void Agent::DescribeImage(LoadRecord& r) {
-    image = r.Archive().ReadOwnObject<EntityImage>();
 }
 
 void Agent::DescribeCA(SaveRecord& r, std::int32_t& ca) {

@@ -30,7 +30,7 @@ std::int32_t GetCategoryIdOfAgent(const AgentHandle& handle) {
 }
 
 std::int32_t GetCategoryIdOfAgent(Agent& agent) {
-    if (agent.categoryOverride >= 0) return agent.categoryOverride;
+    if (const std::int32_t own = agent.GetCategoryOverride(); own >= 0) return own;
     if (agent.categoryEdition != current.edition) {
         agent.categoryEdition = current.edition;
         agent.cachedCategory = current.FindCategory(agent.GetClassifier());

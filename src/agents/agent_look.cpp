@@ -84,6 +84,11 @@ void Agent::DrawLine(Vector2 from, Vector2 to, const LineStyle& style) {
     shown->AddLine(start.x, start.y, end.x, end.y, style);
 }
 
+void Agent::DrawLineForTick(Vector2 from, Vector2 to, const LineStyle& style) {
+    Agent::DrawLine(from, to, style);
+    linesDrawn = true;
+}
+
 void Agent::ResetLines() {
     if (EntityImage* shown = GetMainImage()) shown->RemoveLines();
 }

@@ -66,6 +66,10 @@ void Agent::Update() {
         if (garbaged) return;
     }
     if (running && !machines.empty()) RunCurrentMachine(instructionsPerTick);
+    if (animated && !garbaged) {
+        animated = StepAnimation();
+        TakeImageSize();
+    }
 }
 
 // An update would change nothing, and neither would all further ones. What concerns agents in
@@ -234,53 +238,54 @@ void Agent::UpdateWires() {
         input->glow = input->glow > 0 ? input->glow - 20 : 0;
         OutputPort* output = input->GetSource();
         if (!output) continue;
-        bool tooLong = false;
-        if (!input->CheckWire(*output, tooLong)) {
+        const WireTension tension = input->CheckWire(*output);
+        if (tension == WireTension::Broken) {
             World::Current()->WriteMessage(self, output->owner, WorldMessage::connectionBreak,
                                            VEXOVar::NoParameter, VEXOVar::NoParameter, 0);
             input->Disconnect();
             broke = true;
             continue;
         }
-        const std::int32_t glow = input->glow;
-        LineStyle style{.red = LowByte(glow + 55),
-                        .green = LowByte(glow / 2 + 155),
-                        .blue = LowByte(glow / 2 + 155),
-                        .dashOn = 4,
-                        .dashOff = 4,
-                        .phase = static_cast<std::uint32_t>(wirePhase)};
-        if (tooLong) {
-            style.red = LowByte(glow / 2 + 155);
-            style.green = style.blue = 0;
-        }
-        DrawLine(output->GetPosition(), input->GetPosition(), style);
-        wirePhase = (wirePhase + 7) % 8;
-        linesDrawn = true;
+        DrawWire(output->GetPosition(), input->GetPosition(), true, tension, input->glow);
     }
     if (broke) ExecuteOwnEvent(ScriptEvent::connectionBreak);
 }
 
+void Agent::DrawWire(Vector2 from, Vector2 to, bool isFromOutput, WireTension tension,
+                     std::int32_t glow) {
+    const std::uint8_t bright = LowByte(glow / 2 + 155);
+    LineStyle style{.red = LowByte(glow + 55),
+                    .green = bright,
+                    .blue = bright,
+                    .dashOn = 4,
+                    .dashOff = 4,
+                    .phase = static_cast<std::uint32_t>(wirePhase)};
+    if (tension == WireTension::Tight) {
+        style.red = bright;
+        style.green = style.blue = 0;
+    }
+    DrawLineForTick(from, to, style);
+    // The dashes march from the output to the input.
+    wirePhase = (wirePhase + (isFromOutput ? 7 : 1)) % 8;
+}
+
 void Agent::DrawOverlays() {
-    const auto draw = [this](Vector2 from, Vector2 to, const LineStyle& style) {
-        DrawLine(from, to, style);
-        linesDrawn = true;
-    };
     const Vector2 topRight{position.x + width, position.y};
     const Vector2 bottomLeft{position.x, position.y + height};
     const Vector2 bottomRight{position.x + width, position.y + height};
     if (appState.permissionHighlight & permissions) {
         const LineStyle style{.red = 30, .green = 255, .blue = 255};
-        draw(position, bottomRight, style);
-        draw(topRight, bottomLeft, style);
+        DrawLineForTick(position, bottomRight, style);
+        DrawLineForTick(topRight, bottomLeft, style);
     }
     if (highlighted) {
         const LineStyle style{.red = LowByte(highlightColour[0]),
                               .green = LowByte(highlightColour[1]),
                               .blue = LowByte(highlightColour[2])};
-        draw(position, topRight, style);
-        draw(topRight, bottomRight, style);
-        draw(bottomRight, bottomLeft, style);
-        draw(bottomLeft, position, style);
+        DrawLineForTick(position, topRight, style);
+        DrawLineForTick(topRight, bottomRight, style);
+        DrawLineForTick(bottomRight, bottomLeft, style);
+        DrawLineForTick(bottomLeft, position, style);
     }
     if (showCore) {
         const LineStyle style{.red = 255, .green = 30, .blue = 255};
@@ -289,7 +294,7 @@ void Agent::DrawOverlays() {
             corePosition + Vector2{half.x, 0}, corePosition + Vector2{coreWidth, half.y},
             corePosition + Vector2{half.x, coreHeight}, corePosition + Vector2{0, half.y}};
         for (int i = 0; i < 4; ++i)
-            draw(corners[i], corners[(i + 1) % 4], style);
+            DrawLineForTick(corners[i], corners[(i + 1) % 4], style);
     }
 }
 

@@ -43,13 +43,11 @@ void CompoundAgent::Trash() {
     Agent::Trash();
 }
 
-void CompoundAgent::Update() {
-    Agent::Update();
-    if (!animated || garbaged) return;
-    animated = false;
+bool CompoundAgent::StepAnimation() {
+    bool goesOn = false;
     for (const auto& part : parts)
-        animated |= part && part->Animate();
-    TakeImageSize();
+        goesOn |= part && part->Animate();
+    return goesOn;
 }
 
 void CompoundAgent::MoveTo(Vector2 corner) {
@@ -84,7 +82,7 @@ bool CompoundAgent::AddPart(std::int32_t number, std::unique_ptr<CompoundPart> p
         shown.SetDrawKind(screenLayer);
     });
     added.TurnWithAgent(mirrored, flipped);
-    animated = true;
+    added.StartAnimating();
     return true;
 }
 
@@ -174,9 +172,7 @@ float CompoundAgent::GetPhysicalHeight(std::int32_t part) const {
 
 bool CompoundAgent::SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part) {
     CompoundPart* found = GetPart(part);
-    if (!found || !found->SetAnimation(frames)) return false;
-    animated = true;
-    return true;
+    return found && found->SetAnimation(frames);
 }
 
 void CompoundAgent::ChangeGallery(const FilePath& file, std::int32_t firstImage,
@@ -191,8 +187,7 @@ void CompoundAgent::UncloneImage(std::int32_t part) {
 }
 
 void CompoundAgent::DrawLine(Vector2 from, Vector2 to, const LineStyle& style) {
-    Agent::DrawLine(from, to, style);
-    linesDrawn = true;
+    DrawLineForTick(from, to, style);
 }
 
 bool CompoundAgent::IsOnScreen() const {

@@ -22,7 +22,6 @@ public:
                   std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane);
 
     void Trash() override;
-    void Update() override;
     void MoveTo(Vector2 corner) override;
 
     // ---- Parts ----------------------------------------------------------------------------------
@@ -86,6 +85,7 @@ public:
     bool NeedsExtendedExport() const override;
 
 protected:
+    bool StepAnimation() override;
     // For kinds that have no part 0 yet, or none at all.
     CompoundAgent(const Classifier& type, std::uint32_t id);
     // The last steps of construction, when part 0 is there.

@@ -90,7 +90,12 @@ void CompoundPart::TurnWithAgent(bool agentMirrored, bool agentFlipped) {
 bool CompoundPart::SetAnimation(const std::vector<std::uint8_t>& frames) {
     if (!image || !image->CheckAnimation(frames)) return false;
     image->SetAnimation(frames);
+    StartAnimating();
     return true;
+}
+
+void CompoundPart::StartAnimating() {
+    if (owner) owner->animated = true;
 }
 
 bool CompoundPart::Animate() {

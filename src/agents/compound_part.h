@@ -67,8 +67,9 @@ public:
 
     // False when the animation can't be shown; the old one goes on then.
     virtual bool SetAnimation(const std::vector<std::uint8_t>& frames);
-    // One tick. False when the next ones have nothing to do, until somebody sets an animation.
+    // One tick. False when the next ones have nothing to do, until somebody starts it again.
     virtual bool Animate();
+    void StartAnimating();
     // For parts that take messages. It runs no scripts.
     virtual void HandleMessage(const WorldMessage& /*message*/) {}
 

@@ -395,6 +395,20 @@ void PointerAgent::ShowToCamera() const {
 
 // ---- Saving -------------------------------------------------------------------------------------
 
+// The port stands there twice: by its kind, and as the start. A copy of the hand takes no wire
+// along, since the ports are those of others.
+template <class Record>
+void PointerAgent::DescribeWire(Record& r) {
+    const bool isCopy = r.Archive().GetExportMode() != VivarionsArchive::ExportMode::Off;
+    Port* start = isCopy ? nullptr : GetWireStart();
+    auto* input = dynamic_cast<InputPort*>(start);
+    auto* output = dynamic_cast<OutputPort*>(start);
+    r.Others(input);
+    r.Others(output);
+    r.Others(start);
+    if (r.Reading()) wireStart = start;
+}
+
 template <class Record>
 void PointerAgent::Describe(Record& r) {
     r.Float(hotspotOffset.x);
@@ -409,18 +423,4 @@ void PointerAgent::Describe(Record& r) {
     r.Short(actionDispatchState);
     r.Text(handName);
 }
-
-bool PointerAgent::Write(VivarionsArchive& archive) {
-    if (!SimpleAgent::Write(archive)) return false;
-    SaveRecord record(archive);
-    Describe(record);
-    return true;
-}
-
-bool PointerAgent::Read(VivarionsArchive& archive) {
-    if (!SimpleAgent::Read(archive)) return false;
-    LoadRecord record(archive);
-    Describe(record);
-    return true;
-}
-REGISTER_PERSISTENT_CLASS(PointerAgent)
+DERIVED_PERSISTENT_RECORD(PointerAgent, SimpleAgent)

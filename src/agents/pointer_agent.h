@@ -42,9 +42,7 @@ public:
     bool CloneImage(bool onlyCurrentFrame) override;
     void UncloneImage(std::int32_t part) override;
 
-    const char* GetClassName() const override { return "PointerAgent"; }
-    bool Write(VivarionsArchive& archive) override;
-    bool Read(VivarionsArchive& archive) override;
+    PERSISTENT_MEMBERS(PointerAgent)
 
     Vector2 hotspotOffset;  // from its position
     bool followsMouse = true;
@@ -55,8 +53,6 @@ public:
     std::string handName;                   // HAND: what creatures call it
 
 private:
-    template <class Record>
-    void Describe(Record& record);
     void Register();
     void WarpMouseTo(Vector2 place);
     void FollowMouse();
@@ -82,8 +78,8 @@ private:
     static bool Join(Port& from, Port& to);
     void EndWire(std::int32_t event);
     void GiveUpWire();
-    void DescribeWire(SaveRecord& record);
-    void DescribeWire(LoadRecord& record);
+    template <class Record>
+    void DescribeWire(Record& record);
 
     std::int16_t actionDispatchState = 0;  // what the last pointerActionDispatch was told
 

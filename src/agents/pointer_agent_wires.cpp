@@ -3,8 +3,6 @@
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
 #include "agents/script_event.h"
-#include "display/line.h"
-#include "foundation/app_state.h"
 #include "map/map.h"
 
 // Scripts may end the agent on either side of the wire, or only the port.
@@ -25,24 +23,13 @@ bool PointerAgent::DragWire() {
     const Vector2 hotspot = GetHotspot();
     const Vector2 way{Map::Current()->ShortestDeltaX(hotspot, start, hotspot.x, start.x),
                       start.y - hotspot.y};
-    const float distance = way.SquaredLength();
-    const float reach = appState.wireSnapDistance + slack;
-    if (distance > reach * reach) {
+    const WireTension tension = TensionOf(way, slack);
+    if (tension == WireTension::Broken) {
         GiveUpWire();
         return false;
     }
-    const bool tooLong = distance > appState.wireWarnDistance * appState.wireWarnDistance;
-    const std::uint8_t pale = tooLong ? 0 : 255;
-    DrawLine(hotspot, start,
-             {.red = 255,
-              .green = pale,
-              .blue = pale,
-              .dashOn = 4,
-              .dashOff = 4,
-              .phase = static_cast<std::uint32_t>(wirePhase)});
-    linesDrawn = true;
-    // The dashes march from the output to the input.
-    wirePhase = (wirePhase + (dynamic_cast<const InputPort*>(port) ? 7 : 1)) % 8;
+    const bool isFromOutput = dynamic_cast<const InputPort*>(port) != nullptr;
+    DrawWire(hotspot, start, isFromOutput, tension, InputPort::brightest);
     return true;
 }
 
@@ -93,31 +80,10 @@ void PointerAgent::TakeWire(Port& port, const AgentHandle& owner) {
 bool PointerAgent::Join(Port& from, Port& to) {
     auto* output = dynamic_cast<OutputPort*>(&from);
     auto* input = dynamic_cast<InputPort*>(&to);
-    bool tooLong = false;
     if (!output || !input || output->owner == input->owner || input->GetSource() ||
-        !input->CheckWire(*output, tooLong)) {
+        input->CheckWire(*output) == WireTension::Broken) {
         return false;
     }
     input->ConnectTo(*output);
     return true;
-}
-
-// ---- Saving -------------------------------------------------------------------------------------
-
-// The port stands there twice: by its kind, and as the start. A copy of the hand takes no wire
-// along, since the ports are those of others.
-void PointerAgent::DescribeWire(SaveRecord& r) {
-    VivarionsArchive& archive = r.Archive();
-    const bool isCopy = archive.GetExportMode() != VivarionsArchive::ExportMode::Off;
-    Port* start = isCopy ? nullptr : GetWireStart();
-    archive.WriteObject(dynamic_cast<InputPort*>(start));
-    archive.WriteObject(dynamic_cast<OutputPort*>(start));
-    archive.WriteObject(start);
-}
-
-void PointerAgent::DescribeWire(LoadRecord& r) {
-    VivarionsArchive& archive = r.Archive();
-    archive.ReadOthersObject<InputPort>();
-    archive.ReadOthersObject<OutputPort>();
-    wireStart = archive.ReadOthersObject<Port>();
 }

@@ -55,8 +55,15 @@ void InputPort::Disconnect() {
     source = nullptr;
 }
 
-bool InputPort::CheckWire(const OutputPort& output, bool& tooLong) const {
-    tooLong = false;
+WireTension TensionOf(Vector2 way, float slack) {
+    const float length = way.SquaredLength();
+    const float longest = appState.wireSnapDistance + slack;
+    if (length > longest * longest) return WireTension::Broken;
+    const float warned = appState.wireWarnDistance;
+    return length > warned * warned ? WireTension::Tight : WireTension::Loose;
+}
+
+WireTension InputPort::CheckWire(const OutputPort& output) const {
     Agent& from = output.owner.GetAgentReference();
     Agent& to = owner.GetAgentReference();
     const Map& map = *Map::Current();
@@ -64,38 +71,28 @@ bool InputPort::CheckWire(const OutputPort& output, bool& tooLong) const {
     int otherMetaRoom = -1;
     if (!map.GetMetaRoomIDForPoint(from.GetCentre(), metaRoom) ||
         !map.GetMetaRoomIDForPoint(to.GetCentre(), otherMetaRoom) || metaRoom != otherMetaRoom) {
-        return false;
+        return WireTension::Broken;
     }
-    const Vector2 start = output.GetPosition();
-    const Vector2 end = GetPosition();
-    const float distance =
-        Vector2{map.GetWrappedDeltaX(metaRoom, end.x, start.x), start.y - end.y}.SquaredLength();
-    tooLong = distance > appState.wireWarnDistance * appState.wireWarnDistance;
-    if (distance > appState.wireSnapDistance * appState.wireSnapDistance) return false;
     const auto ridesOnScreen = [](Agent& agent) {
         const AgentHandle carrier = agent.GetCarrier();
         return carrier.IsLive() && carrier.GetIdentity()->HasType(vehicleBit) &&
                carrier.GetAgentReference().GetMovementState() == Movement::floating;
     };
-    return !ridesOnScreen(to) && !ridesOnScreen(from);
+    if (ridesOnScreen(to) || ridesOnScreen(from)) return WireTension::Broken;
+    const Vector2 start = output.GetPosition();
+    const Vector2 end = GetPosition();
+    return TensionOf({map.GetWrappedDeltaX(metaRoom, end.x, start.x), start.y - end.y});
 }
 
-bool InputPort::Write(VivarionsArchive& archive) {
-    Port::Write(archive);
-    archive.WriteInt(messageNumber);
-    archive.WriteObject(source && IsCutOff(archive, *this, *source) ? nullptr : source);
-    archive.WriteInt(glow);
-    return true;
+template <class Record>
+void InputPort::Describe(Record& r) {
+    r.Int(messageNumber);
+    OutputPort* kept = source && IsCutOff(r.Archive(), *this, *source) ? nullptr : source;
+    r.Others(kept);
+    if (r.Reading()) source = kept;
+    r.Int(glow);
 }
-
-bool InputPort::Read(VivarionsArchive& archive) {
-    if (!Port::Read(archive)) return false;
-    messageNumber = archive.ReadInt();
-    source = archive.ReadOthersObject<OutputPort>();
-    glow = archive.ReadInt();
-    return true;
-}
-REGISTER_PERSISTENT_CLASS(InputPort)
+DERIVED_PERSISTENT_RECORD(InputPort, Port)
 
 void OutputPort::DisconnectAll() {
     for (InputPort* input : destinations)
@@ -104,35 +101,25 @@ void OutputPort::DisconnectAll() {
 }
 
 void OutputPort::Send(const VEXOVar& data) const {
-    constexpr std::int32_t brightest = 200;
     for (InputPort* input : destinations) {
-        input->glow = brightest;
+        input->glow = InputPort::brightest;
         World::Current()->WriteMessage(owner, input->owner, input->messageNumber, data,
                                        VEXOVar::NoParameter, 0);
     }
 }
 
-bool OutputPort::Write(VivarionsArchive& archive) {
-    Port::Write(archive);
+template <class Record>
+void OutputPort::Describe(Record& r) {
     std::vector<InputPort*> kept;
     for (InputPort* input : destinations) {
-        if (!IsCutOff(archive, *this, *input)) kept.push_back(input);
+        if (!IsCutOff(r.Archive(), *this, *input)) kept.push_back(input);
     }
-    archive.WriteInt(static_cast<std::int32_t>(kept.size()));
-    for (InputPort* input : kept)
-        archive.WriteObject(input);
-    return true;
+    r.List(kept, [](Record& each, InputPort*& input) { each.Others(input); });
+    if (!r.Reading()) return;
+    std::erase(kept, nullptr);
+    destinations = std::move(kept);
 }
-
-bool OutputPort::Read(VivarionsArchive& archive) {
-    destinations.clear();
-    if (!Port::Read(archive)) return false;
-    for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
-        if (InputPort* input = archive.ReadOthersObject<InputPort>()) destinations.push_back(input);
-    }
-    return true;
-}
-REGISTER_PERSISTENT_CLASS(OutputPort)
+DERIVED_PERSISTENT_RECORD(OutputPort, Port)
 
 namespace {
 
@@ -151,21 +138,6 @@ void Set(std::vector<std::unique_ptr<PortType>>& ports, std::int32_t number,
     if (place < ports.size()) ports[place] = std::move(port);
     while (!ports.empty() && !ports.back())
         ports.pop_back();
-}
-
-template <class PortType>
-void WriteAll(VivarionsArchive& archive, const std::vector<std::unique_ptr<PortType>>& ports) {
-    archive.WriteInt(static_cast<std::int32_t>(ports.size()));
-    for (const auto& port : ports)
-        archive.WriteObject(port.get());
-}
-
-template <class PortType>
-void ReadAll(VivarionsArchive& archive, std::vector<std::unique_ptr<PortType>>& ports) {
-    ports.clear();
-    for (std::int32_t left = archive.ReadCount(PortBundle::maxPortNumber + 1); left > 0; --left) {
-        ports.push_back(archive.ReadOwnObject<PortType>());
-    }
 }
 
 }  // namespace
@@ -192,16 +164,6 @@ void PortBundle::DisconnectAll() {
     for (const auto& output : outputs) {
         if (output) output->DisconnectAll();
     }
-}
-
-void PortBundle::Write(VivarionsArchive& archive) {
-    WriteAll(archive, inputs);
-    WriteAll(archive, outputs);
-}
-
-void PortBundle::Read(VivarionsArchive& archive) {
-    ReadAll(archive, inputs);
-    ReadAll(archive, outputs);
 }
 
 void PortBundle::DropBadWires() {

@@ -13,6 +13,10 @@
 class OutputPort;
 class PortReference;
 
+// What the way between its ends does to a wire. A tight one is red, as a warning.
+enum class WireTension { Loose, Tight, Broken };
+WireTension TensionOf(Vector2 way, float slack = 0);
+
 // A place on an agent where a wire ends. Wires carry signals from one output to any number of
 // inputs, each of which sends its owner a message.
 class Port : public PersistentObject {
@@ -24,9 +28,7 @@ public:
           description(std::move(text)),
           owner(agent),
           relativePosition(position) {}
-    const char* GetClassName() const override { return "Port"; }
-    bool Write(VivarionsArchive& archive) override;
-    bool Read(VivarionsArchive& archive) override;
+    PERSISTENT_MEMBERS(Port)
 
     Vector2 GetPosition() const;  // in the world; the owner must be alive
     // Lets go of wires whose other ends can't be trusted any more.
@@ -39,9 +41,6 @@ public:
 
 private:
     friend class PortReference;
-    template <class Record>
-    void Describe(Record& record);
-
     PortReference* reference = nullptr;
 };
 
@@ -65,9 +64,7 @@ class InputPort : public Port {
 public:
     using Port::Port;
     ~InputPort() override { Disconnect(); }
-    const char* GetClassName() const override { return "InputPort"; }
-    bool Write(VivarionsArchive& archive) override;
-    bool Read(VivarionsArchive& archive) override;
+    PERSISTENT_MEMBERS(InputPort)
 
     void ForgetWires() override { source = nullptr; }
 
@@ -77,9 +74,10 @@ public:
     void Disconnect();
     // Whether a wire from the output would hold: it breaks when its ends are too far apart, in
     // different metarooms, or in a vehicle that floats on the screen.
-    bool CheckWire(const OutputPort& output, bool& tooLong) const;
+    WireTension CheckWire(const OutputPort& output) const;
 
     std::int32_t messageNumber = 0;
+    static constexpr std::int32_t brightest = 200;  // what a signal makes the glow
     std::int32_t glow = 0;  // of the wire after a signal; fades with every tick
 
 private:
@@ -92,9 +90,7 @@ class OutputPort : public Port {
 public:
     using Port::Port;
     ~OutputPort() override { DisconnectAll(); }
-    const char* GetClassName() const override { return "OutputPort"; }
-    bool Write(VivarionsArchive& archive) override;
-    bool Read(VivarionsArchive& archive) override;
+    PERSISTENT_MEMBERS(OutputPort)
 
     void ForgetWires() override { destinations.clear(); }
 
@@ -120,8 +116,12 @@ public:
     OutputPort* GetOutput(std::int32_t number) const;
     void DisconnectAll();
 
-    void Write(VivarionsArchive& archive);
-    void Read(VivarionsArchive& archive);
+    template <class Record>
+    void Describe(Record& r) {
+        const auto own = [](Record& each, auto& port) { each.Own(port); };
+        r.List(inputs, own, maxPortNumber + 1);
+        r.List(outputs, own, maxPortNumber + 1);
+    }
     // A damaged archive may hold wires that only one end knows of. To be called when both ends have
     // been read.
     void DropBadWires();

@@ -91,12 +91,9 @@ SimpleAgent::SimpleAgent(const Classifier& type, std::uint32_t id, const FilePat
     }
 }
 
-void SimpleAgent::Update() {
-    Agent::Update();
-    if (!animated || garbaged) return;
+bool SimpleAgent::StepAnimation() {
     image->StepAnimation();
-    animated = !image->GetAnimation().empty();
-    TakeImageSize();
+    return !image->GetAnimation().empty();
 }
 
 void SimpleAgent::MoveTo(Vector2 corner) {
@@ -180,20 +177,6 @@ void SimpleAgent::Describe(Record& r) {
     r.Int(ownPlane);
     DescribeOldTint(r, image.get());
     DescribeImageOwner(r, image.get());
+    if (r.Reading()) animated = image && !image->GetAnimation().empty();
 }
-
-bool SimpleAgent::Write(VivarionsArchive& archive) {
-    if (!Agent::Write(archive)) return false;
-    SaveRecord record(archive);
-    Describe(record);
-    return true;
-}
-
-bool SimpleAgent::Read(VivarionsArchive& archive) {
-    if (!Agent::Read(archive)) return false;
-    LoadRecord record(archive);
-    Describe(record);
-    animated = image && !image->GetAnimation().empty();
-    return true;
-}
-REGISTER_PERSISTENT_CLASS(SimpleAgent)
+DERIVED_PERSISTENT_RECORD(SimpleAgent, Agent)

@@ -12,7 +12,6 @@ public:
                 std::int32_t imageCount, std::int32_t firstImage, std::int32_t plane,
                 bool clone = false);
 
-    void Update() override;
     void MoveTo(Vector2 corner) override;
 
     // Picture
@@ -31,6 +30,7 @@ public:
 
 private:
     void ReplaceImage(std::unique_ptr<EntityImage> replacement);
+    bool StepAnimation() override;
 
 protected:
     std::int32_t ownPlane = 0;  // taken again when nobody carries the agent any more

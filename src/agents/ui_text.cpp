@@ -148,7 +148,7 @@ void UIText::ShowCaret() {
         caretImage->SetShaderExtent(upperImage->GetShaderExtent());
     }
     PlaceCaret();
-    if (owner) owner->animated = true;
+    StartAnimating();
 }
 
 void UIText::GainFocus() {

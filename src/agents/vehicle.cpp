@@ -60,7 +60,6 @@ void Vehicle::Update() {
     DrawLine({box.left, box.bottom}, {box.right, box.bottom}, white);
     DrawLine({box.left, box.top}, {box.left, box.bottom}, white);
     DrawLine({box.right, box.top}, {box.right, box.bottom}, white);
-    linesDrawn = true;
 }
 
 bool Vehicle::SetAttributes(std::int32_t word) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
+#include <cstring>
 
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
@@ -29,6 +30,17 @@ constexpr Group wordStarts{4, 7};
 constexpr Group wordEnds{11, 7};
 constexpr Group insides{18, 14};
 
+// What a voice says, and to which letters. It stands in archives as it does here.
+struct Sounds {
+    // Which syllables go with the letter before, the letter itself and the one behind it.
+    std::array<Masks, 3> masks{};
+    struct Syllable {
+        std::uint32_t token = 0;
+        std::int32_t delay = 1;
+    };
+    std::array<Syllable, syllableCount> syllables;
+};
+
 int LetterIndex(char c) {
     return IsLowerCase(c) ? c - 'a' : gap;
 }
@@ -44,38 +56,8 @@ void Parse(const std::string& text, int base, Number& value) {
 
 }  // namespace
 
-struct Voice::Tables {
+struct Voice::Tables : Sounds {
     std::string name;
-    // Which syllables go with the letter before, the letter itself and the one behind it.
-    std::array<Masks, 3> masks{};
-    std::array<std::uint32_t, syllableCount> tokens{};
-    std::array<std::int32_t, syllableCount> delays{};
-
-    Tables() { delays.fill(1); }
-    // All but the name, as it stands in archives.
-    using Stored = std::array<std::uint32_t, 3 * letterCount + 2 * syllableCount>;
-    Stored Pack() const {
-        Stored stored;
-        auto* next = stored.data();
-        for (const Masks& letters : masks)
-            next = std::copy(letters.begin(), letters.end(), next);
-        for (std::size_t i = 0; i < syllableCount; ++i) {
-            *next++ = tokens[i];
-            *next++ = static_cast<std::uint32_t>(delays[i]);
-        }
-        return stored;
-    }
-    void Unpack(const Stored& stored) {
-        const auto* next = stored.data();
-        for (Masks& letters : masks) {
-            std::copy_n(next, letterCount, letters.begin());
-            next += letterCount;
-        }
-        for (std::size_t i = 0; i < syllableCount; ++i) {
-            tokens[i] = *next++;
-            delays[i] = static_cast<std::int32_t>(*next++);
-        }
-    }
 };
 
 const std::shared_ptr<const Voice::Tables>& Voice::Silence() {
@@ -102,15 +84,15 @@ bool Voice::LoadVoice(const std::string& name) {
         for (std::uint32_t& mask : letters)
             Parse(catalogue.Get(maskTag, entry++), 16, mask);
     }
-    for (int i = 0; i < syllableCount; ++i) {
-        const auto syllable = static_cast<std::size_t>(i);
-        const std::string& token = catalogue.Get(name, 2 * i + 1);
-        loaded->tokens[syllable] = 0;
+    entry = 1;
+    for (Sounds::Syllable& syllable : loaded->syllables) {
+        const std::string& token = catalogue.Get(name, entry++);
+        syllable.token = 0;
         for (std::size_t k = 0; k < std::min<std::size_t>(4, token.size()); ++k) {
-            loaded->tokens[syllable] |=
-                static_cast<std::uint32_t>(static_cast<unsigned char>(token[k])) << (8 * k);
+            syllable.token |= static_cast<std::uint32_t>(static_cast<unsigned char>(token[k]))
+                              << (8 * k);
         }
-        Parse(catalogue.Get(name, 2 * i + 2), 10, loaded->delays[syllable]);
+        Parse(catalogue.Get(name, entry++), 10, syllable.delay);
     }
     tables = std::move(loaded);
     return true;
@@ -174,24 +156,24 @@ bool Voice::NextSyllable(std::uint32_t& token, std::int32_t& timeOffset) {
         if (next == gap) mask &= wordEnds.Mask();
         if (!atGap) mask &= insides.Mask();
 
-        int syllable = 0;
+        int number = 0;
         if (mask != 0) {
             for (int skip = (previous + current + next) % std::popcount(mask); skip > 0; --skip)
                 mask &= mask - 1;
-            syllable = std::countr_zero(mask);
+            number = std::countr_zero(mask);
         } else {
             // No syllable fits the letters: any one of the place will do.
             const Group& group = current == gap    ? pauses
                                  : previous == gap ? wordStarts
                                  : next == gap     ? wordEnds
                                                    : insides;
-            syllable = group.first + (previous + current + next) % group.count;
+            number = group.first + (previous + current + next) % group.count;
         }
-        token = voice.tokens[static_cast<std::size_t>(syllable)];
+        const Sounds::Syllable& syllable = voice.syllables[static_cast<std::size_t>(number)];
+        token = syllable.token;
         timeOffset = elapsed;
-        elapsed = static_cast<std::int32_t>(
-            static_cast<std::uint32_t>(elapsed) +
-            static_cast<std::uint32_t>(voice.delays[static_cast<std::size_t>(syllable)]));
+        elapsed = static_cast<std::int32_t>(static_cast<std::uint32_t>(elapsed) +
+                                            static_cast<std::uint32_t>(syllable.delay));
 
         // Inside a word one syllable stands for two letters.
         const bool inWord = position + 2 < sentence.size() && current != gap && next != gap &&
@@ -202,26 +184,19 @@ bool Voice::NextSyllable(std::uint32_t& token, std::int32_t& timeOffset) {
     return false;
 }
 
-bool Voice::Write(VivarionsArchive& archive) {
-    const Tables::Stored stored = GetTables().Pack();
-    archive.WriteBytes(stored.data(), sizeof stored);
-    return true;
-}
-
-bool Voice::Read(VivarionsArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
-    static const Tables::Stored silence = Silence()->Pack();
-    Tables::Stored stored;
-    archive.ReadBytes(stored.data(), sizeof stored);
+template <class Record>
+void Voice::Describe(Record& r) {
+    Sounds sounds = GetTables();
+    r.Raw(sounds);
+    if (!r.Reading()) return;
     tables = nullptr;
-    if (stored != silence) {
-        Tables read;
-        read.Unpack(stored);
-        read.name = "Lozenged";  // its name in the catalogue isn't saved
-        // A restored voice pauses between words without a sound.
-        std::fill_n(read.tokens.begin(), pauses.count, 0u);
-        tables = std::make_shared<const Tables>(std::move(read));
-    }
-    return true;
+    // A large world has many thousands of agents, most of them silent.
+    static const Sounds silence;
+    if (std::memcmp(&sounds, &silence, sizeof sounds) == 0) return;
+    // A restored voice pauses between words without a sound.
+    for (int i = 0; i < pauses.count; ++i)
+        sounds.syllables[static_cast<std::size_t>(pauses.first + i)].token = 0;
+    // Its name in the catalogue isn't saved.
+    tables = std::make_shared<const Tables>(Tables{sounds, "Lozenged"});
 }
-REGISTER_PERSISTENT_CLASS(Voice)
+PERSISTENT_RECORD(Voice)

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/persistent_object.h"
+#include "foundation/record.h"
 
 // Turns a line of text into short sounds, chosen by its letters. A voice without tables is silent.
 //
@@ -31,9 +31,7 @@ public:
     // the time in ticks since the beginning of the sentence.
     bool NextSyllable(std::uint32_t& token, std::int32_t& timeOffset);
 
-    const char* GetClassName() const override { return "Voice"; }
-    bool Write(VivarionsArchive& archive) override;
-    bool Read(VivarionsArchive& archive) override;
+    PERSISTENT_MEMBERS(Voice)
 
 private:
     struct Tables;

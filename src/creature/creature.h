@@ -143,9 +143,6 @@ public:
     virtual void RestoreCostume() {}
     virtual void TintCostume(std::int32_t /*worldTint*/, std::int32_t /*part*/,
                              std::int32_t /*set*/, std::int32_t /*overlayGallery*/) {}
-    // Whether a stored creature needs what older engines don't read.
-    virtual bool UsesExtraOverlayGalleries() const { return false; }
-    virtual bool HasOverlayTints() const { return false; }
 
     bool trackedByCamera = false;
 

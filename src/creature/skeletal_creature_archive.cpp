@@ -11,28 +11,10 @@
 
 namespace {
 
-template <class Record, class Array>
-void Characters(Record& r, Array& text) {
-    if constexpr (Record::Reading()) {
-        r.Archive().ReadBytes(text.data(), text.size());
-    } else {
-        r.Archive().WriteBytes(text.data(), text.size());
-    }
-}
-
 template <class Record>
 void Place(Record& r, Vector2& point) {
     r.Float(point.x);
     r.Float(point.y);
-}
-
-template <class Record, class Part>
-void Own(Record& r, std::unique_ptr<Part>& part) {
-    if constexpr (Record::Reading()) {
-        part = r.Archive().template ReadOwnObject<Part>();
-    } else {
-        r.Archive().WriteObject(part.get());
-    }
 }
 
 void RepairAnimation(AnimationString& text, std::string_view instead) {
@@ -71,19 +53,19 @@ void SkeletalCreature::Describe(Record& r) {
     }
     for (std::size_t i = 16; i < shaderParams.size(); ++i)
         r.Since(55).Float(shaderParams[i]);
-    Own(r, body);
-    Own(r, head);
+    r.Own(body);
+    r.Own(head);
     for (auto& limb : limbs)
-        Own(r, limb);
+        r.Own(limb);
     r.Byte(direction);
     r.Byte(standsOnRight);
     Place(r, downFootPosition);
     Place(r, upFootPosition);
     r.Int(bodyPlane);
     Place(r, previousUpFootPosition);
-    Characters(r, currentPose);
-    Characters(r, targetPose);
-    Characters(r, animation);
+    r.Raw(currentPose);
+    r.Raw(targetPose);
+    r.Raw(animation);
     r.Int(animationCursor);
     r.Float(boundingBox.left);
     r.Float(boundingBox.top);
@@ -104,9 +86,9 @@ void SkeletalCreature::Describe(Record& r) {
     ageings = std::clamp(spare >> 1, 0, LifeFaculty::senile + 1);
     r.Int(trackedByCamera);
     for (PoseString& pose : poses)
-        Characters(r, pose);
+        r.Raw(pose);
     for (AnimationString& gait : gaits)
-        Characters(r, gait);
+        r.Raw(gait);
     r.Value(muscles);
     r.Value(upslope);
     r.Value(downslope);

@@ -241,7 +241,8 @@ bool SkeletalCreature::NeedsExtendedExport() const {
     return Creature::NeedsExtendedExport() ||
            std::any_of(variantOverrides.begin(), variantOverrides.end(), isSet) ||
            std::any_of(tintOverrides.begin(), tintOverrides.end(), isSet) || HasShader() ||
-           shaderMargins != ShaderMargins{-1, -1, -1, -1} ||
-           std::any_of(parts.begin(), parts.end(),
-                       [](const BodyPart* part) { return part && part->UsesExtendedFeatures(); });
+           shaderMargins != ShaderMargins{-1, -1, -1, -1} || UsesExtraOverlayGalleries() ||
+           HasOverlayTints() || std::any_of(parts.begin(), parts.end(), [](const BodyPart* part) {
+               return part && part->UsesExtendedFeatures();
+           });
 }

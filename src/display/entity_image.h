@@ -194,7 +194,7 @@ public:
     // Old worlds can't hold a tint. A tinted picture goes there with tinted pixels of its own.
     std::unique_ptr<PersistentObject> GetSaveSubstitute(VivarionsArchive& archive) override;
     // Whether the format for old worlds loses something of it.
-    virtual bool UsesExtendedFeatures() const;
+    bool UsesExtendedFeatures() const;
 
 protected:
     // The rest of construction, when the gallery is there.

@@ -23,15 +23,6 @@ bool IsDirectDisplay() {
     return appState.dialect == Dialect::DirectDisplay;
 }
 
-template <class Record, class Number>
-void Raw(Record& r, Number& number) {
-    if constexpr (Record::Reading()) {
-        r.Archive().ReadBytes(&number, sizeof number);
-    } else {
-        r.Archive().WriteBytes(&number, sizeof number);
-    }
-}
-
 }  // namespace
 
 template <class Record>
@@ -173,7 +164,7 @@ void EntityImage::DescribeTint(Record& r) {
     if (!tinted) values.fill(-1);
     r.Int(tinted);
     for (std::int16_t& value : values)
-        Raw(r, value);
+        r.Short(value);
     if (!Record::Reading() || !tinted) return;
     SetTint(MakeTintParams(values[0], values[1], values[2], static_cast<std::uint8_t>(values[3]),
                            static_cast<std::uint8_t>(values[4])));
@@ -184,7 +175,7 @@ void EntityImage::DescribeEffects(Record& r) {
     DrawOptions o;
     if (!Record::Reading()) o = sprite.Options();
     auto rotation = static_cast<std::int16_t>(o.Rotation);
-    Raw(r, rotation);
+    r.Short(rotation);
     r.Int(scaleOn);
     r.Float(o.Scale);
     r.Int(o.UseSize);
@@ -241,12 +232,12 @@ void EntityImage::DescribeOldEffects(Record& r) {
     r.Int(shown);
     r.Int(scaleOn);
     r.Float(scale);
-    Raw(r, stored);
-    Raw(r, shadow);
+    r.Short(stored);
+    r.Short(shadow);
     r.Int(offset.x);
     r.Int(offset.y);
-    Raw(r, newWidth);
-    Raw(r, newHeight);
+    r.Short(newWidth);
+    r.Short(newHeight);
     if (!Record::Reading()) return;
     // The first of these files counted the same kinds from 1.
     switch (kind < None ? kind + None : kind) {

@@ -96,7 +96,8 @@ public:
     ~AgentHandle() { Release(); }
 
     bool IsLive() const { return agent && !agent->IsGarbaged(); }
-    // Each drops the reference when the agent is garbaged, and is then false.
+    // Each drops the reference when the agent is garbaged, and is then false. There is one for each
+    // kind, for whoever tells them apart.
     bool IsValid() {
         if (agent && agent->IsGarbaged()) Release();
         return agent != nullptr;
@@ -111,7 +112,7 @@ public:
     // They are defined where the kinds live.
     ScriptedAgent& GetScriptedAgentReference() const;
     Agent& GetAgentReference() const;
-    AgentFacultyInterface& GetAgentFacultyInterface() const;
+    AgentFacultyInterface& GetAgentFacultyInterface() const;  // for the faculties of others
     PointerAgent& GetPointerAgentReference() const;
     CompoundAgent& GetCompoundAgentReference() const;
     Vehicle& GetVehicleReference() const;

@@ -29,12 +29,11 @@ void MemoryMappedFile::Map(std::uint32_t newSize, bool writable) {
             ErrorMessageHandler::Format("file_error", 5, "MemoryMappedFile::Open", reason),
             __LINE__);
     }
-    externalView = false;
     size = newSize;
 }
 
 void MemoryMappedFile::Grow(std::uint32_t newSize) {
-    if (externalView || !data || newSize <= size) return;
+    if (!data || newSize <= size) return;
     if (!GrowFile(file.stream, newSize)) {
         throw MemoryMappedFileException(
             ErrorMessageHandler::Format("file_error", 5, "MemoryMappedFile::Grow",
@@ -45,26 +44,17 @@ void MemoryMappedFile::Grow(std::uint32_t newSize) {
     Map(newSize, true);
 }
 
-void MemoryMappedFile::OpenView(std::byte* view, std::uint32_t viewSize) {
-    Close();
-    data = view;
-    size = viewSize;
-    externalView = true;
-}
-
 void MemoryMappedFile::Close() {
-    if (data && !externalView) UnmapFile(data, size);
+    if (data) UnmapFile(data, size);
     data = nullptr;
     size = 0;
     cursor = 0;
-    overrun = false;
     file.Close();
 }
 
 // The place of the next bytes, or none when they don't all lie inside.
 std::byte* MemoryMappedFile::Advance(std::uint32_t count) {
     std::byte* const place = cursor <= size && size - cursor >= count ? data + cursor : nullptr;
-    if (!place) overrun = true;
     cursor = count > UINT32_MAX - cursor ? UINT32_MAX : cursor + count;
     return place;
 }

@@ -7,8 +7,7 @@
 #include "foundation/file.h"
 
 // A whole file in memory, with a cursor for whoever reads or writes it piece by piece. An access
-// that doesn't fit does nothing but mark the file as overrun, and the cursor moves on all the same:
-// a reader may take all its values and look at the mark once.
+// that doesn't fit does nothing, but the cursor moves on all the same: none behind it fits either.
 class MemoryMappedFile {
 public:
     class MemoryMappedFileException : public NumberedException {
@@ -26,18 +25,14 @@ public:
     // Makes a file that was opened for writing larger, and shows all of it at another address. The
     // name isn't looked at, so that it may be another file's by now.
     void Grow(std::uint32_t newSize);
-    // Shows memory that somebody else holds, and keeps.
-    void OpenView(std::byte* data, std::uint32_t size);
     void Close();
     // Closes the file, which can't grow any more, but not the view of it.
     void KeepMemoryOnly() { file.Close(); }
 
     std::byte* GetData() const { return data; }
     std::uint32_t GetSize() const { return size; }
-    std::uint32_t GetCursor() const { return cursor; }
-    bool IsOverrun() const { return overrun; }
-    bool IsExternalView() const { return externalView; }
 
+    // False when it doesn't fit.
     bool Read(void* destination, std::uint32_t count);
     bool Write(const void* source, std::uint32_t count);
     // An offset beyond the end leaves the cursor where it is.
@@ -58,6 +53,4 @@ private:
     File file;
     std::uint32_t size = 0;
     std::uint32_t cursor = 0;
-    bool externalView = false;
-    bool overrun = false;
 };

@@ -267,14 +267,14 @@ std::int32_t ReadIntegerSetting(std::string_view name, std::int32_t lowest, std:
 
 bool IsSettingOn(std::string_view name) {
     bool value = ReadIntegerSetting(name) != 0;
-    Configurator::User().GetBool(name, value);
+    Configurator::GetUserBool(name, value);
     return value;
 }
 
 float ReadFloatSetting(std::string_view name, float lowest) {
     const float standard = ToFloat(DefaultOf(name));
     float value = standard;
-    Configurator::User().GetFloat(name, value);
+    Configurator::GetUserFloat(name, value);
     return value >= lowest && std::isfinite(value) ? value : standard;
 }
 

@@ -13,17 +13,16 @@
 // A saved class names its members once, and the same list writes and reads them:
 //
 //     template <class Record>
-//     void Port::Describe(Record& r) {
+//     void MetaRoom::Describe(Record& r) {
 //         r.Int(id);
-//         r.Text(name);
-//         r.Since(33).Int(flags);  // older worlds: as constructed
-//         r.Object(owner);
+//         r.Float(left);
+//         ...
+//         r.Since(51).Text(shader);  // older worlds: as constructed
 //     }
-//     PERSISTENT_RECORD(Port)
+//     PERSISTENT_RECORD(MetaRoom)
 //
-// Describe is declared in the class as a template member, PERSISTENT_MEMBERS(Port) declares the
-// rest. Since and Until hold for the one call behind them. What can't be said so asks Reading()
-// and Archive().
+// PERSISTENT_MEMBERS(MetaRoom) in the class declares all of it. Since and Until hold for the one
+// call behind them. What can't be said so asks Reading() and Archive().
 class SaveRecord {
 public:
     explicit SaveRecord(VivarionsArchive& target) : archive(target) {}
@@ -77,14 +76,26 @@ public:
     void Own(const std::unique_ptr<T>& object) {
         if (active) archive.WriteObject(object.get());
     }
+    // The same for one that has an owner elsewhere, who may come later.
+    template <class T>
+    void Others(T* const& object) {
+        if (active) archive.WriteObject(object);
+    }
+    // Numbers or characters as they stand in memory.
+    template <class T>
+    void Raw(const T& value) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        if (active) archive.WriteBytes(&value, sizeof value);
+    }
     // An object that holds a Describe, a Write or a Read of its own and stands in place.
     template <class T>
     void Value(T& value) {
         if (active) value.Write(archive);
     }
-    // A count and then the elements, each described by the function.
+    // A count and then the elements, each described by the function. Longer lists than the limit
+    // aren't read.
     template <class T, class Each>
-    void List(std::vector<T>& list, Each each) {
+    void List(std::vector<T>& list, Each each, std::int32_t /*limit*/ = INT32_MAX) {
         if (!active) return;
         archive.WriteInt(static_cast<std::int32_t>(list.size()));
         for (T& element : list)
@@ -161,15 +172,24 @@ public:
         if (active) object = archive.ReadOwnObject<T>();
     }
     template <class T>
+    void Others(T*& object) {
+        if (active) object = archive.ReadOthersObject<T>();
+    }
+    template <class T>
+    void Raw(T& value) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        if (active) archive.ReadBytes(&value, sizeof value);
+    }
+    template <class T>
     void Value(T& value) {
         if (active) value.Read(archive);
     }
     // Grows while it reads, so that a damaged count fails at the end of the stream.
     template <class T, class Each>
-    void List(std::vector<T>& list, Each each) {
+    void List(std::vector<T>& list, Each each, std::int32_t limit = INT32_MAX) {
         if (!active) return;
         list.clear();
-        for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
+        for (std::int32_t left = archive.ReadCount(limit); left > 0; --left) {
             each(*this, list.emplace_back());
         }
     }

@@ -18,7 +18,8 @@ public:
                                 std::int32_t blue, std::int32_t rotation, std::int32_t swap);
     // Null when the file holds no images, or for no font at all.
     static const Gallery* GetGallery(std::int32_t font);
-    // Every character grows by the spacing. Changes nothing unless enabled.
+    // For a line that no TextLayout breaks. Every character grows by the spacing. Changes nothing
+    // unless enabled.
     static void MeasureText(bool enabled, std::string_view text, std::int32_t font,
                             std::int32_t& width, std::int32_t& height, std::uint8_t spacing);
     // For SharedGallery, which destroys the copies.

@@ -160,7 +160,6 @@ public:
     const std::vector<int>& GetMetaRoomIDs() const { return metaRooms.Order(); }
     const std::vector<int>& GetRoomIDs() const { return rooms.Order(); }
     int GetHighestMetaRoomID() const { return metaRooms.HighestID(); }
-    int GetHighestRoomID() const { return rooms.HighestID(); }
     const std::vector<std::unique_ptr<Door>>& GetDoors() const { return doors; }
     bool AnyMetaRoomWraps() const { return wrappingMetaRooms > 0; }
     // The metaroom that the main camera shows.

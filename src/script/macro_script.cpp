@@ -51,12 +51,8 @@ void MacroScript::Describe(Record& r) {
     r.Value(classifier);
     r.Int(useCount);
     r.List(code, [](auto& record, std::uint8_t& byte) { record.Byte(byte); });
-    if constexpr (Record::Reading()) {
-        debugInfo = r.Archive().template ReadOwnObject<DebugInfo>();
-        CompileAgain();
-    } else {
-        r.Archive().WriteObject(debugInfo.get());
-    }
+    r.Own(debugInfo);
+    if constexpr (Record::Reading()) CompileAgain();
 }
 PERSISTENT_RECORD(MacroScript)
 

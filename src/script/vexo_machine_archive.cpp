@@ -23,11 +23,9 @@ void VEXOMachine::Describe(Record& r) {
         from.SetAgent(sender);
     }
     r.Value(it);
-    if constexpr (Record::Reading()) {
-        SetCurrentCamera(r.Archive().template ReadOthersObject<RemoteCamera>());
-    } else {
-        r.Archive().WriteObject(GetCurrentCamera());
-    }
+    RemoteCamera* chosen = GetCurrentCamera();
+    r.Others(chosen);
+    if (r.Reading()) SetCurrentCamera(chosen);
     r.Int(part);
     r.Value(p1);
     r.Value(p2);

@@ -61,12 +61,11 @@ TEST(AgentScripts, CallRunsAboveTheCallerTenDeep) {
     world.Install(OfEvent(101), "setv ov01 _p1_ wait 2 setv ov02 ov00");
     const AgentHandle agent = world.Add({2, 1, 1});
     RunEvent(agent, 100);
-    EXPECT_EQ(2u, agent.GetAgentReference().GetMachines().size());
     world.Tick(10);
     EXPECT_EQ(5, Variable(agent, 1));
     EXPECT_EQ(0, Variable(agent, 2));  // it ran before the caller went on
     EXPECT_EQ(1, Variable(agent, 0));
-    EXPECT_TRUE(agent.GetAgentReference().GetMachines().empty());
+    EXPECT_FALSE(agent.GetAgentReference().IsRunningScript());
 
     world.Install(OfEvent(102), "addv ov03 1 call 102 0 0");
     RunEvent(agent, 102);
@@ -85,7 +84,6 @@ TEST(AgentScripts, BeginAnewWhileTheyWaitForACall) {
     for (int i = 0; i < 20; ++i) {
         RunEvent(agent, 100);
         world.Tick(3);
-        EXPECT_EQ(3u, agent.GetAgentReference().GetMachines().size());
     }
     world.Tick(20);
     EXPECT_EQ(1, Variable(agent, 0));

@@ -53,22 +53,18 @@ TEST(File, TellsWhyItCantBeOpened) {
     EXPECT_EQ(file.Create(folder.Path("empty")), 0u);
 }
 
-TEST(MemoryMappedFile, MarksWhatDoesNotFit) {
+TEST(MemoryMappedFile, LeavesOutWhatDoesNotFit) {
     const TemporaryFolder folder;
     MemoryMappedFile file;
     EXPECT_NE(ErrorOf([&] { file.Open(folder.Path("a"), File::Access::ReadAndWrite); }), "");
     file.Open(folder.Path("a"), File::Access::ReadAndWrite, 10);
     EXPECT_TRUE(file.Write("12345678", 8));
     EXPECT_EQ(file.Read<std::uint32_t>(), 0u);
-    EXPECT_TRUE(file.IsOverrun());
-    EXPECT_EQ(file.GetCursor(), 12u);
-    file.Seek(11);
-    EXPECT_EQ(file.GetCursor(), 12u);
+    file.Seek(11);  // no way back inside
     EXPECT_FALSE(file.Write("x", 1));
     EXPECT_FALSE(file.Write("x", UINT32_MAX));  // the cursor must not come round to the beginning
     EXPECT_FALSE(file.Write("x", 1));
     file.Close();
-    EXPECT_FALSE(file.IsOverrun());
     EXPECT_EQ(folder.Read("a"), std::string("12345678\0\0", 10));
     file.Open(folder.Path("a"), File::Access::Read);
     EXPECT_EQ(file.GetSize(), 10u);

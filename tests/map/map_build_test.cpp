@@ -98,9 +98,7 @@ TEST_F(MapBuildTest, IdsAreTheFirstFreeOnesFromTheirBase) {
     EXPECT_TRUE(map.SetIDBases(7, 10));
     EXPECT_EQ(AddBox(0, 600, 100, 700), 10);
     EXPECT_EQ(map.AddMetaRoom(0, 0, 10, 10, ""), 7);
-    EXPECT_EQ(map.GetHighestRoomID(), 10);
     map.RemoveRoom(10);
-    EXPECT_EQ(map.GetHighestRoomID(), 2);
     EXPECT_TRUE(map.SetIDBases(-1, -1));
     EXPECT_EQ(AddBox(0, 600, 100, 700), 3);
     EXPECT_FALSE(map.SetIDBases(5000, 0));
@@ -110,7 +108,6 @@ TEST_F(MapBuildTest, IdsAreTheFirstFreeOnesFromTheirBase) {
     // Nothing is left above, and asking for it breaks nothing.
     EXPECT_EQ(AddBox(0, 800, 100, 900), -1);
     EXPECT_EQ(map.AddMetaRoom(0, 0, 10, 10, ""), -1);
-    EXPECT_EQ(map.GetHighestRoomID(), 49999);
 }
 
 TEST_F(MapBuildTest, RefusedCallsChangeNothing) {

@@ -137,11 +137,6 @@ void BodyPart::RestoreSavedCostume() {
     ShowClothes();
 }
 
-bool BodyPart::UsesExtendedFeatures() const {
-    return EntityImage::UsesExtendedFeatures() || !overlayTints.empty() ||
-           overlay->UsesExtraGalleries();
-}
-
 // ---- Files --------------------------------------------------------------------------------------
 
 std::vector<std::uint8_t> BodyPart::ReadJointsFile(std::size_t numbersInLine) const {
@@ -177,12 +172,10 @@ void BodyPart::Describe(Record& r) {
     r.Int(look.variant);
     r.Int(look.age);
     r.Int(spareFlag);
+    r.Own(overlay);
     if constexpr (Record::Reading()) {
-        overlay = r.Archive().template ReadOwnObject<BodyPartOverlay>();
         if (!overlay) overlay = std::make_unique<BodyPartOverlay>();
         overlay->owner = this;
-    } else {
-        r.Archive().WriteObject(overlay.get());
     }
     r.Text(spriteName);
     if constexpr (Record::Reading()) ChooseSprite(0);
@@ -240,11 +233,7 @@ void Limb::Describe(Record& r) {
             r.Byte(joint->y);
         }
     }
-    if constexpr (Record::Reading()) {
-        next = r.Archive().template ReadOwnObject<Limb>();
-    } else {
-        r.Archive().WriteObject(next.get());
-    }
+    r.Own(next);
 }
 DERIVED_PERSISTENT_RECORD(Limb, BodyPart)
 

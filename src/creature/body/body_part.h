@@ -60,8 +60,6 @@ public:
     bool ShowOverlay(std::int32_t set, std::int32_t layer, std::int32_t gallery);
     BodyPartOverlay& GetOverlay() const { return *overlay; }
 
-    bool UsesExtendedFeatures() const override;
-
     PERSISTENT_MEMBERS(BodyPart)
 
     PartLook look;

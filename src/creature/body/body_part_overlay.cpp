@@ -82,11 +82,8 @@ bool BodyPartOverlay::UsesFile(const std::string& name) const {
 template <class Record>
 void BodyPartOverlay::Describe(Record& r) {
     const int version = r.Version();
-    if constexpr (Record::Reading()) {
-        r.Archive().template ReadOthersObject<PersistentObject>();  // whoever reads it is its owner
-    } else {
-        r.Archive().WriteObject(owner);
-    }
+    PersistentObject* wearer = owner;
+    r.Others(wearer);  // whoever reads it is its owner
     r.Text(overlayName);
     const bool oldVillage = version < 24 && appState.dialect == Dialect::Village;
     for (std::size_t k = 0; k < layerCount; ++k) {

@@ -105,13 +105,8 @@ void CreatureHead::ReadJoints() {
 
 template <class Record>
 void CreatureHead::Describe(Record& r) {
-    for (auto* part : {&leftEar, &rightEar, &hair}) {
-        if constexpr (Record::Reading()) {
-            *part = r.Archive().template ReadOwnObject<Limb>();
-        } else {
-            r.Archive().WriteObject(part->get());
-        }
-    }
+    for (auto* part : {&leftEar, &rightEar, &hair})
+        r.Own(*part);
     r.Byte(layeringVariant);
     r.Int(hairSet);
     std::int32_t ownImages = static_cast<std::int32_t>(imageCount);  // known from its gallery

@@ -189,22 +189,8 @@ void Brain::AddInstinct(std::unique_ptr<Instinct> instinct) {
 template <class Record>
 void Brain::Describe(Record& r) {
     DescribeFaculty(r);
-    const auto refer = [](Record& each, auto*& part) {
-        if constexpr (Record::Reading()) {
-            using Part = std::remove_reference_t<decltype(*part)>;
-            part = each.Archive().template ReadOthersObject<Part>();
-        } else {
-            each.Object(part);
-        }
-    };
-    const auto own = [](Record& each, auto& part) {
-        if constexpr (Record::Reading()) {
-            using Part = std::remove_reference_t<decltype(*part)>;
-            part = each.Archive().template ReadOwnObject<Part>();
-        } else {
-            each.Object(part.get());
-        }
-    };
+    const auto refer = [](Record& each, auto*& part) { each.Others(part); };
+    const auto own = [](Record& each, auto& part) { each.Own(part); };
     r.List(lobes, refer);
     r.List(tracts, refer);
     r.List(components, own);

@@ -47,11 +47,7 @@ InstinctReport Instinct::GetDetails() const {
 
 template <class Record>
 void Instinct::Describe(Record& r) {
-    if constexpr (Record::Reading()) {
-        brain = r.Archive().template ReadOthersObject<Brain>();
-    } else {
-        r.Object(brain);
-    }
+    r.Others(brain);
     for (Input& input : inputs) {
         r.Int(input.neuron);
         r.Text(input.lobeToken);

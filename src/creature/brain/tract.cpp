@@ -192,12 +192,8 @@ void Tract::Trace() const {
 
 template <class Record>
 void Tract::DescribeEnd(Record& r, End& end) {
-    if constexpr (Record::Reading()) {
-        end.lobe = r.Archive().template ReadOthersObject<Lobe>();
-        if (!end.lobe) throw VivarionsArchive::Exception("Null src or dst lobe");
-    } else {
-        r.Object(end.lobe);
-    }
+    r.Others(end.lobe);
+    if (r.Reading() && !end.lobe) throw VivarionsArchive::Exception("Null src or dst lobe");
     r.Int(end.first);
     r.Int(end.last);
     r.Int(end.count);

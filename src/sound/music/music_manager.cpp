@@ -201,13 +201,20 @@ namespace {
 constexpr std::int32_t recordVersion = 1;
 }
 
+template <class Record>
+void MusicManager::Describe(Record& r) {
+    std::string track = currentTrack ? currentTrack->name : silence;
+    r.Text(track);
+    r.Float(volume);
+    r.Float(moodTarget);
+    r.Float(threatTarget);
+    if (r.Reading()) RequestTrackQuick(track);
+}
+
 bool MusicManager::Write(VivarionsArchive& archive) {
     SaveRecord record(archive);
     record.Int(recordVersion);
-    record.Text(currentTrack ? currentTrack->name : silence);
-    record.Float(volume);
-    record.Float(moodTarget);
-    record.Float(threatTarget);
+    Describe(record);
     return true;
 }
 
@@ -216,12 +223,7 @@ bool MusicManager::Read(VivarionsArchive& archive) {
     std::int32_t version = 0;
     record.Int(version);
     if (version != recordVersion) return false;
-    std::string track;
-    record.Text(track);
-    record.Float(volume);
-    record.Float(moodTarget);
-    record.Float(threatTarget);
-    RequestTrackQuick(track);
+    Describe(record);
     return true;
 }
 REGISTER_PERSISTENT_CLASS(MusicManager)

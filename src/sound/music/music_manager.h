@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "foundation/persistent_object.h"
+#include "foundation/record.h"
 #include "sound/music/music_script.h"
 
 // Plays the music of a music file's script, which follows the mood of the place. What is asked of
@@ -42,9 +42,7 @@ public:
 
     float* GetVariable(std::string_view variable, bool forAssignment) override;
 
-    const char* GetClassName() const override { return "MusicManager"; }
-    bool Write(VivarionsArchive& archive) override;
-    bool Read(VivarionsArchive& archive) override;
+    PERSISTENT_MEMBERS(MusicManager)
 
 private:
     struct Request {
