@@ -29,11 +29,12 @@ void MemoryMappedFile::Map(std::uint32_t newSize, bool writable) {
             ErrorMessageHandler::Format("file_error", 5, "MemoryMappedFile::Open", reason),
             __LINE__);
     }
+    externalView = false;
     size = newSize;
 }
 
 void MemoryMappedFile::Grow(std::uint32_t newSize) {
-    if (!data || newSize <= size) return;
+    if (externalView || !data || newSize <= size) return;
     if (!GrowFile(file.stream, newSize)) {
         throw MemoryMappedFileException(
             ErrorMessageHandler::Format("file_error", 5, "MemoryMappedFile::Grow",
@@ -44,8 +45,15 @@ void MemoryMappedFile::Grow(std::uint32_t newSize) {
     Map(newSize, true);
 }
 
+void MemoryMappedFile::OpenView(std::byte* view, std::uint32_t viewSize) {
+    Close();
+    data = view;
+    size = viewSize;
+    externalView = true;
+}
+
 void MemoryMappedFile::Close() {
-    if (data) UnmapFile(data, size);
+    if (data && !externalView) UnmapFile(data, size);
     data = nullptr;
     size = 0;
     cursor = 0;

@@ -25,6 +25,8 @@ public:
     // Makes a file that was opened for writing larger, and shows all of it at another address. The
     // name isn't looked at, so that it may be another file's by now.
     void Grow(std::uint32_t newSize);
+    // Shows memory that somebody else holds, and keeps.
+    void OpenView(std::byte* data, std::uint32_t size);
     void Close();
     // Closes the file, which can't grow any more, but not the view of it.
     void KeepMemoryOnly() { file.Close(); }
@@ -53,4 +55,5 @@ private:
     File file;
     std::uint32_t size = 0;
     std::uint32_t cursor = 0;
+    bool externalView = false;
 };
