@@ -24,7 +24,7 @@ bool HasEnding(const std::string& name, std::initializer_list<std::string_view> 
     return std::ranges::find(endings, ending) != endings.end();
 }
 
-// Scripts write BMPs themselves.
+// But for BMPs, which scripts write too.
 bool IsPicture(const std::string& name) {
     return FindPictureFormat(name) && !HasPictureCodec(name, PictureCodec::BMP);
 }
