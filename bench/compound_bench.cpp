@@ -10,6 +10,7 @@
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
 #include "images/picture_files.h"
+#include "images/picture_names.h"
 #include "support/game_folder.h"
 #include "world/world.h"
 
@@ -30,7 +31,7 @@ public:
         MainCamera::Destroy();
     }
 
-    static FilePath Tile() { return AgentManager::MakeSpriteFilePath("tile"); }
+    static FilePath Tile() { return MakeSpriteFilePath("tile"); }
     template <class Kind>
     Kind& Add(std::int32_t number) {
         auto* agent = new Kind({2, 1, 1}, 0, Tile(), 0, 0, 100);
@@ -119,7 +120,7 @@ void TextLaidOut(benchmark::State& state) {
 }
 
 PartPicture PagePicture() {
-    return {AgentManager::MakeSpriteFilePath("page"), 0, {}, 1};
+    return {MakeSpriteFilePath("page"), 0, {}, 1};
 }
 
 void TextMoved(benchmark::State& state) {

@@ -99,7 +99,6 @@ public:
 
     // The agent that follows the mouse, as the catalogue describes it. Null when that fails.
     AgentHandle CreatePointer();
-    static FilePath MakeSpriteFilePath(const std::string& name);
     // What NEW: makes. When that fails, these throw the reason.
     AgentHandle CreateSimpleAgent(const Classifier& type, const std::string& gallery,
                                   std::int32_t imageCount, std::int32_t firstImage,

@@ -14,6 +14,7 @@
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "images/picture_names.h"
 #include "platform/paths.h"
 
 namespace {
@@ -28,10 +29,6 @@ void ReadNumbers(int index, Numbers&... numbers) {
 }
 
 }  // namespace
-
-FilePath AgentManager::MakeSpriteFilePath(const std::string& name) {
-    return FilePath(name + ".s16", DirectoryKind::Images);
-}
 
 AgentHandle AgentManager::CreatePointer() {
     constexpr const char* context = "AgentManager::CreatePointer";

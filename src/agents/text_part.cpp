@@ -10,6 +10,7 @@
 #include "foundation/word_filter.h"
 #include "images/font_cache.h"
 #include "images/gallery.h"
+#include "images/picture_names.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ constexpr std::int32_t firstCharacter = 32;
 UITextPart::UITextPart(const PartPicture& picture, const TextStyle& textStyle)
     : UIPartWithClonedImage(picture), style(textStyle) {
     partFlags = plain | takesMessages | text;
-    fontPath = FilePath(style.fontName + ".s16", DirectoryKind::Images).GetLocation();
+    fontPath = MakeSpriteFilePath(style.fontName).GetLocation();
     FontCache::GetFont(fontPath, 128, 128, 128, 128, 128);
 }
 
@@ -83,9 +84,7 @@ void UIFixedText::SetText(const std::string& markedUp) {
 // ---- Layout -------------------------------------------------------------------------------------
 
 const Gallery* UITextPart::FindFont(const std::array<std::int32_t, 5>& tint) {
-    if (fontPath.empty()) {
-        fontPath = FilePath(style.fontName + ".s16", DirectoryKind::Images).GetLocation();
-    }
+    if (fontPath.empty()) fontPath = MakeSpriteFilePath(style.fontName).GetLocation();
     try {
         return FontCache::GetGallery(
             FontCache::GetFont(fontPath, tint[0], tint[1], tint[2], tint[3], tint[4]));

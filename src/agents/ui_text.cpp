@@ -11,6 +11,7 @@
 #include "foundation/numbers.h"
 #include "foundation/word_filter.h"
 #include "images/gallery.h"
+#include "images/picture_names.h"
 #include "platform/clipboard.h"
 #include "platform/system_text.h"
 #include "platform/virtual_keys.h"
@@ -135,8 +136,8 @@ void UIText::ShowCaret() {
     if (!image || !upperImage) return;
     caretImage = nullptr;
     const Point place = image->GetPosition();
-    caretImage = std::make_unique<EntityImage>(FilePath("cursor.s16", DirectoryKind::Images), 0,
-                                               GetCaretPlane(), place.x, place.y, 0);
+    caretImage = std::make_unique<EntityImage>(MakeSpriteFilePath("cursor"), 0, GetCaretPlane(),
+                                               place.x, place.y, 0);
     caretImage->SetAnimation(caretAnimation);
     caretImage->SetDrawKind(upperImage->GetDrawKind());
     caretImage->SetCameraShy(image->GetSprite().cameraShy);

@@ -9,6 +9,7 @@
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/log.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -23,6 +24,11 @@ bool HasEnding(const std::string& name, std::initializer_list<std::string_view> 
     return std::ranges::find(endings, ending) != endings.end();
 }
 
+// But for BMPs, which scripts write too.
+bool IsPicture(const std::string& name) {
+    return FindPictureFormat(name) && !HasPictureCodec(name, PictureCodec::BMP);
+}
+
 // Of a world, before and after its first save.
 constexpr std::string_view scriptChoice = "engine_no_auxiliary_bootstrap_";
 
@@ -30,7 +36,7 @@ bool IsPartOfWorld(const FolderEntry& entry) {
     return entry.isFolder || entry.name.starts_with(World::GetWorldArchiveName()) ||
            entry.name.starts_with(World::olderArchiveName) ||
            entry.name.starts_with(scriptChoice) || entry.name == "magic.vxs" ||
-           HasEnding(entry.name, {"gen", "s16", "c16", "s32"});
+           HasEnding(entry.name, {"gen"}) || IsPicture(entry.name);
 }
 
 // What the engine, the system or the game may look for where it is. Anything else may be a
@@ -38,11 +44,11 @@ bool IsPartOfWorld(const FolderEntry& entry) {
 bool IsPartOfGame(const FolderEntry& entry) {
     return entry.isFolder || entry.name.starts_with("engine_") ||
            entry.name.starts_with("vivarions") || entry.name.starts_with("std") ||
+           IsPicture(entry.name) ||
            HasEnding(entry.name,
-                     {"cfg",  "syntax",    "qv",  "exe",    "dll",    "so",       "s16",
-                      "c16",  "s32",       "blk", "wav",    "mid",    "mng",      "gen",
-                      "gno",  "att",       "vxs", "qvshad", "agents", "creature", "qvcreature",
-                      "warp", "catalogue", "tmp", "bak"});
+                     {"cfg",    "syntax",   "qv",         "exe",  "dll",       "so",  "wav",
+                      "mid",    "mng",      "gen",        "gno",  "att",       "vxs", "qvshad",
+                      "agents", "creature", "qvcreature", "warp", "catalogue", "tmp", "bak"});
 }
 
 bool IsWorld(const std::string& folder) {

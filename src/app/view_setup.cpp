@@ -16,6 +16,7 @@
 #include "foundation/file_path.h"
 #include "foundation/player_settings.h"
 #include "foundation/strings.h"
+#include "images/picture_names.h"
 #include "platform/dialogs.h"
 
 namespace {
@@ -92,7 +93,7 @@ private:
         return StartGPU(" (software)");
     }
 
-    const std::string transitionSprite = FilePath("trans.s16", DirectoryKind::Images).GetLocation();
+    const std::string transitionSprite = MakeSpriteFilePath("trans").GetLocation();
     const bool fullScreen;
 };
 

@@ -9,6 +9,7 @@
 #include "foundation/log.h"
 #include "foundation/random.h"
 #include "heredity/genome_store.h"
+#include "images/picture_names.h"
 
 AgentHandle AgentManager::MakeCreature(CreatureOrigin origin,
                                        const std::function<Creature*(std::uint32_t id)>& makeBody,

@@ -9,6 +9,7 @@
 #include "creature/skeletal_creature.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "heredity/genome.h"
 #include "images/pixel.h"
@@ -225,7 +226,8 @@ bool SkeletalCreature::TakePartFile() {
 FilePath SkeletalCreature::GetGalleryPath(std::int32_t stage) const {
     std::string name = GetMoniker() + std::to_string(stage);
     MakeSafeFileName(name);
-    return FilePath(LowerCased(name) + ".c16", DirectoryKind::Images);
+    return FilePath(MakeSpriteFileName(LowerCased(name), PictureCodec::Runs),
+                    DirectoryKind::Images);
 }
 
 // By which the part's joints and clothes are found.

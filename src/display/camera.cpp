@@ -11,6 +11,7 @@
 #include "foundation/configurator.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "map/map.h"
 
@@ -49,11 +50,14 @@ const MetaRoom* Camera::GetWrappingMetaRoom() const {
 
 FilePath Camera::FindBackgroundFile(const std::string& name) {
     const std::string lower = LowerCased(name);
-    for (const char* extension : {".blk32", ".blk", ".bmp"}) {
-        const FilePath file(lower + extension, DirectoryKind::Backgrounds);
+    FilePath plain;
+    for (const PictureFormat& format : pictureFormats) {
+        if (format.use == PictureFormat::Sprites) continue;
+        const FilePath file(lower + "." + format.ending, DirectoryKind::Backgrounds);
         if (file.Exists()) return file;
+        if (format.codec == PictureCodec::Pixels) plain = file;
     }
-    return FilePath(lower + ".blk", DirectoryKind::Backgrounds);
+    return plain;
 }
 
 std::string Camera::GetDefaultBackground() {

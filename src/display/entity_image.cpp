@@ -7,6 +7,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/picture_formats.h"
 #include "images/bytes.h"
 #include "images/image_codecs.h"
 #include "images/shared_gallery.h"
@@ -257,8 +258,8 @@ bool EntityImage::SaveImagesToFile(const std::string& path) {
         }
         return WriteS32File(path, pictures);
     }
-    // Readers go by the name's ending, so a ".c16" file has to hold runs.
-    const bool runs = gallery->IsCompressed() || SharedGallery::GetExtension(path) == ".c16";
+    // Readers go by the name's ending, so what it promises has to be in the file.
+    const bool runs = gallery->IsCompressed() || HasPictureCodec(path, PictureCodec::Runs);
     const std::uint32_t flags = (gallery->flags & PixelsAre565) | (runs ? ImagesAreRuns : 0u);
     const std::vector<std::uint8_t> content = EncodeSpriteFile(flags, images);
     return !content.empty() && ReplaceFile(path, AsText(content));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/archive.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
 
@@ -12,16 +13,18 @@ FilePath::FilePath(std::string fileName, std::int32_t directoryKind, bool inWorl
     resolvedInWorld = inWorld || FindFile(path, false);
 }
 
-// An image may be there in another format than the one it was asked for in.
+// An image may be there in another format than the one it was asked for in. The plainest is taken:
+// whoever opens it looks for a better one beside it.
 bool FilePath::TryFolder(const std::string& folder, std::string& path) const {
     path = folder + name;
     if (PathExists(path)) return true;
     const std::size_t dot = name.find_last_of('.');
     if (kind == DirectoryKind::Images && dot != std::string::npos) {
-        for (const char* extension : {"c16", "s32"}) {
-            const std::string variant = folder + name.substr(0, dot + 1) + extension;
-            if (!PathExists(variant)) continue;
-            path = variant;
+        const std::string start = folder + name.substr(0, dot + 1);
+        for (auto format = std::rbegin(pictureFormats); format != std::rend(pictureFormats);
+             ++format) {
+            if (!format->HoldsPackedSprites() || !PathExists(start + format->ending)) continue;
+            path = start + format->ending;
             return true;
         }
     }

@@ -6,7 +6,7 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
-#include "images/photograph.h"
+#include "images/picture_names.h"
 #include "world/world.h"
 
 namespace {

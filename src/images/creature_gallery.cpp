@@ -6,6 +6,7 @@
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "images/bytes.h"
 #include "images/image_codecs.h"
@@ -87,8 +88,9 @@ void CreatureGallery::TakePart(std::size_t number, const std::string& path,
         taken.gallery = SharedGallery::GetGallery(path);
     } catch (const BasicException&) {
         // A damaged file of 32 bits may have a sound one beside it.
-        const std::string other = SharedGallery::StripExtension(path) + ".c16";
-        if (SharedGallery::GetExtension(path) == ".s32" && PathExists(other)) {
+        const std::string other =
+            MakeSpriteFileName(SharedGallery::StripExtension(path), PictureCodec::Runs);
+        if (other != path && PathExists(other)) {
             try {
                 taken.own = std::make_unique<Gallery>(other, 0, 0, false, false);
                 taken.gallery = taken.own.get();

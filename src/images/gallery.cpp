@@ -5,6 +5,7 @@
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/picture_formats.h"
 #include "foundation/record.h"
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
@@ -23,14 +24,18 @@ Gallery::Kind KindOfFile(const std::string& path, bool asBackground) {
             ErrorMessageHandler::Format("display_engine", 7, "DisplayEngine::CreateGallery"),
             __LINE__);
     }
-    const std::string extension = SharedGallery::GetExtension(path);
-    if (extension == ".s16" || extension == ".s32") return Gallery::Sprites;
-    if (extension == ".c16") return Gallery::CompressedSprites;
-    if (extension == ".blk" || extension == ".blk32") return Gallery::Background;
-    if (extension == ".bmp") return asBackground ? Gallery::Background : Gallery::Sprites;
-    throw Gallery::GalleryException(
-        ErrorMessageHandler::Format("display_engine", 12, "SharedGallery::ConvertGallery", path),
-        __LINE__);
+    const PictureFormat* const format = FindPictureFormat(path);
+    if (!format) {
+        throw Gallery::GalleryException(
+            ErrorMessageHandler::Format("display_engine", 12, "SharedGallery::ConvertGallery",
+                                        path),
+            __LINE__);
+    }
+    if (format->use == PictureFormat::Backgrounds ||
+        (format->use == PictureFormat::Both && asBackground)) {
+        return Gallery::Background;
+    }
+    return format->codec == PictureCodec::Runs ? Gallery::CompressedSprites : Gallery::Sprites;
 }
 
 }  // namespace
@@ -47,7 +52,7 @@ Gallery::Gallery(const std::string& path, std::uint32_t firstImage, std::uint32_
       kind(KindOfFile(path, asBackground)),
       firstImage(firstImage),
       wholeFile(wholeFile),
-      isBMP(SharedGallery::GetExtension(path) == ".bmp"),
+      isBMP(HasPictureCodec(path, PictureCodec::BMP)),
       count(imageCount) {
     if (!Load()) ThrowUnreadable(name, __LINE__);
 }

@@ -8,6 +8,7 @@
 #include "foundation/app_state.h"
 #include "foundation/file.h"
 #include "foundation/log.h"
+#include "foundation/picture_formats.h"
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
@@ -34,6 +35,7 @@ struct ScratchFile {
 
 bool ConvertImageFile(const std::string& path, const std::string& temporaryPath,
                       std::int32_t pixelFormat, const char* engine) {
+    if (!FindPictureFormat(path) || HasPictureCodec(path, PictureCodec::BMP)) return true;
     std::uint8_t flags = 0;
     try {
         File file(path);

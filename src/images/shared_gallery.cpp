@@ -5,6 +5,7 @@
 
 #include "foundation/error_message.h"
 #include "foundation/file.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "images/creature_gallery.h"
 #include "images/font_cache.h"
@@ -46,17 +47,17 @@ std::string ResolveGalleryFile(std::string name) {
     if (name.empty()) ErrorMessageHandler::Throw("display_engine", 7, context);
     const std::size_t dot = name.find_last_of('.');
     if (dot == std::string::npos) ErrorMessageHandler::Throw("display_engine", 2, context, name);
-    const std::string extension = SharedGallery::GetExtension(name), base = name.substr(0, dot);
-    if (extension == ".s16" || extension == ".c16") {
-        if (std::string better = base + ".s32"; PathExists(better)) return better;
-    }
-    if (extension == ".s16") {
-        std::string better = name;
-        better[dot + 1] = 'c';
-        if (PathExists(better)) return better;
+    const std::string base = name.substr(0, dot);
+    const PictureFormat* const asked = FindPictureFormat(name);
+    if (asked && asked->use == PictureFormat::Sprites) {
+        for (const PictureFormat* better = pictureFormats; better != asked; ++better) {
+            if (!better->HoldsPackedSprites()) continue;
+            if (std::string path = base + "." + better->ending; PathExists(path)) return path;
+        }
     }
     if (!PathExists(name)) {
-        if (std::string other = base + ".bmp"; PathExists(other)) return other;
+        std::string other = MakeSpriteFileName(base, PictureCodec::BMP);
+        if (PathExists(other)) return other;
     }
     return name;
 }
@@ -85,11 +86,7 @@ std::unique_ptr<Gallery> DoCreateGallery(const std::string& name, std::uint32_t 
     if (!PathExists(path)) {
         ErrorMessageHandler::Throw("display_engine", 2, "SharedGallery::DoCreateGallery", path);
     }
-    const std::string extension = SharedGallery::GetExtension(path);
-    if (extension != ".bmp") {
-        const bool known = extension == ".c16" || extension == ".blk";
-        ConvertImageFile(path, path + ".tmp" + (known ? extension : ".s16"), displayPixelFormat);
-    }
+    ConvertImageFile(path, path + ".tmp." + GetFileExtension(path), displayPixelFormat);
     auto gallery = std::make_unique<Gallery>(path, firstImage, imageCount, wholeFile, asBackground);
     return gallery->HasImages() ? std::move(gallery) : nullptr;
 }
@@ -182,10 +179,11 @@ const Gallery* SharedGallery::FindLoaded(const std::string& path) {
 
 bool SharedGallery::IsGalleryLoaded(const std::string& name) {
     const std::string base = name.substr(0, name.find_last_of('.'));
-    for (const char* extension : {".c16", ".s16", ".s32", ".bmp"}) {
-        if (FindLoaded(base + extension)) return true;
-    }
-    return FindLoaded(RegistryKey(base + ".bmp", true));
+    return std::ranges::any_of(pictureFormats, [&](const PictureFormat& format) {
+        const std::string path = base + "." + format.ending;
+        return format.use != PictureFormat::Backgrounds &&
+               (FindLoaded(path) || FindLoaded(RegistryKey(path, true)));
+    });
 }
 
 bool SharedGallery::IsFileInUse(const std::string& path) {
@@ -237,12 +235,8 @@ std::string SharedGallery::StripExtension(const std::string& path) {
 }
 
 std::string SharedGallery::RegistryKey(const std::string& path, bool asBackground) {
-    return asBackground && GetExtension(path) == ".bmp" ? path + "\1bg" : path;
-}
-
-std::string SharedGallery::GetExtension(const std::string& path) {
-    const std::size_t dot = path.find_last_of('.');
-    return dot == std::string::npos ? std::string() : LowerCased(path.substr(dot));
+    const PictureFormat* const format = asBackground ? FindPictureFormat(path) : nullptr;
+    return format && format->use == PictureFormat::Both ? path + "\1bg" : path;
 }
 
 std::string NormaliseAssetPath(const std::string& path) {

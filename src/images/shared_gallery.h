@@ -14,8 +14,8 @@ class CreatureGallery;
 // to one user, who may change their images. The composed galleries of creatures belong to their
 // CreatureGallery, and are only found here.
 //
-// Which file a name stands for: x.s32 before x.c16 before x.s16 before x.bmp, as far as the name
-// isn't better than that itself.
+// Which file a name stands for: the best of the sprite files of that name, as far as the one asked
+// for isn't better itself, and a BMP when there is none.
 class SharedGallery {
 public:
     // Throws when there is no such file or it can't be read. Null when it holds no images.
@@ -55,8 +55,6 @@ public:
     static std::string KeyFromPath(const std::string& path, bool keepFolders);
     static std::string StripExtension(const std::string& path);
     static std::string RegistryKey(const std::string& path, bool asBackground);
-    // From the last dot on, in lower case.
-    static std::string GetExtension(const std::string& path);
 
     // Where the composed galleries of creatures are kept while the program runs.
     static std::string creatureGalleryDirectory;

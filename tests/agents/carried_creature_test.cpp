@@ -2,6 +2,7 @@
 #include "creature/creature_agent.h"
 #include "creature/creature_test.h"
 #include "display/input_event_queue.h"
+#include "images/picture_names.h"
 #include "world/world_message.h"
 
 namespace {
@@ -25,7 +26,7 @@ protected:
         const AgentHandle made = AgentManager::Instance().MakeCreature(
             {4, PointerAgentHandle, 1, 1, 1},
             [](std::uint32_t id) {
-                return new Follower(id, AgentManager::MakeSpriteFilePath("ball"), 12, 0, 100);
+                return new Follower(id, MakeSpriteFilePath("ball"), 12, 0, 100);
             },
             "CarriedCreatures");
         AgentManager::Instance().AddCreature(made);

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "agents/picture_test.h"
+#include "images/picture_names.h"
 #include "images/tint_manager.h"
 
 namespace {
@@ -10,8 +11,7 @@ namespace {
 class CompoundAgentTest : public PictureTest {
 protected:
     CompoundAgent& Add(Vector2 place = {100, 100}, std::int32_t plane = 500) {
-        auto* agent =
-            new CompoundAgent({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("ball"), 0, 0, plane);
+        auto* agent = new CompoundAgent({2, 1, 1}, 0, MakeSpriteFilePath("ball"), 0, 0, plane);
         EXPECT_EQ("", agent->constructionError);
         world.manager.AddAgent(agent);
         agent->MoveTo(place);
@@ -21,7 +21,7 @@ protected:
 
     static bool AddPart(CompoundAgent& agent, std::int32_t number, Vector2 place,
                         std::int32_t planeOffset = 1) {
-        const PartPicture picture{AgentManager::MakeSpriteFilePath("ball"), 0, place, planeOffset};
+        const PartPicture picture{MakeSpriteFilePath("ball"), 0, place, planeOffset};
         return agent.AddPart(number, std::make_unique<CompoundPart>(picture));
     }
 };
@@ -189,8 +189,7 @@ TEST_F(CompoundAgentTest, PartsBringTheirTintFromAnOldWorld) {
     };
     appState.dialect = Dialect::DirectDisplay;
     CompoundAgent& agent = Add();
-    agent.AddPart(1, std::make_unique<OldPart>(
-                         PartPicture{AgentManager::MakeSpriteFilePath("ball"), 0, {}, 0}));
+    agent.AddPart(1, std::make_unique<OldPart>(PartPicture{MakeSpriteFilePath("ball"), 0, {}, 0}));
     const AgentHandle copy = SaveAndLoad(agent, 41);
     TintParams tint;
     EXPECT_FALSE(copy.GetAgentReference().QueryTint(tint, 0));

@@ -5,6 +5,7 @@
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
+#include "images/picture_names.h"
 #include "images/tint_manager.h"
 #include "platform/dialogs.h"
 
@@ -14,8 +15,8 @@ class SimpleAgentTest : public PictureTest {
 protected:
     SimpleAgent& Add(int imageCount = 4, int firstImage = 1, int plane = 100,
                      Vector2 place = {100, 100}) {
-        auto* agent = new SimpleAgent({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("ball"),
-                                      imageCount, firstImage, plane, false);
+        auto* agent = new SimpleAgent({2, 1, 1}, 0, MakeSpriteFilePath("ball"), imageCount,
+                                      firstImage, plane, false);
         EXPECT_EQ("", agent->constructionError);
         world.manager.AddAgent(agent);
         agent->MoveTo(place);
@@ -36,7 +37,7 @@ TEST_F(SimpleAgentTest, HasTheSizeOfItsPose) {
     EXPECT_EQ(3, agent.GetPose(0));
     EXPECT_EQ((Point{100, 100}), agent.GetMainImage()->GetPosition());
 
-    SimpleAgent missing({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("none"), 1, 0, 1, false);
+    SimpleAgent missing({2, 1, 1}, 0, MakeSpriteFilePath("none"), 1, 0, 1, false);
     EXPECT_NE("", missing.constructionError);
 }
 
@@ -145,7 +146,7 @@ TEST_F(SimpleAgentTest, ChangesItsGallery) {
     SimpleAgent& agent = Add(6, 0);
     agent.SetPose(1, 0);
     MainCamera::Instance().TrackAgent(&agent, 75, 75, Camera::TrackStyle::Hard, 0);
-    agent.ChangeGallery(AgentManager::MakeSpriteFilePath("small"), 0, 0);
+    agent.ChangeGallery(MakeSpriteFilePath("small"), 0, 0);
     EXPECT_EQ(AgentHandle(&agent), MainCamera::Instance().GetTrackedAgent());
     MainCamera::Instance().StopTracking();
     EXPECT_EQ(1, agent.GetPose(0));
@@ -172,7 +173,7 @@ TEST_F(SimpleAgentTest, BringsItsTintFromAnOldWorld) {
     };
     appState.dialect = Dialect::DirectDisplay;
     world.world.GetTint(3).BuildTintTable(200, 1, 2, 128, 128);
-    auto* agent = new OldAgent({2, 1, 1}, 0, AgentManager::MakeSpriteFilePath("ball"), 4, 1, 100);
+    auto* agent = new OldAgent({2, 1, 1}, 0, MakeSpriteFilePath("ball"), 4, 1, 100);
     world.manager.AddAgent(agent);
     constexpr int none = 128;
     for (const auto& [values, red] :
@@ -195,14 +196,14 @@ TEST_F(SimpleAgentTest, AnAnimationOutlivesASmallerGallery) {
     Agent& hand = PointerAgentHandle.GetAgentReference();
     ASSERT_TRUE(hand.SetAnimation({4, 3, 2, 1, 255}, 0));
     world.Tick();
-    hand.ChangeGallery(AgentManager::MakeSpriteFilePath("small"), 0, 0);
+    hand.ChangeGallery(MakeSpriteFilePath("small"), 0, 0);
     std::string poses;
     for (int i = 0; i < 4; ++i) {
         world.Tick();
         poses += std::to_string(hand.GetPose(0));
     }
     EXPECT_EQ("0010", poses);
-    hand.ChangeGallery(AgentManager::MakeSpriteFilePath("ball"), 0, 0);
+    hand.ChangeGallery(MakeSpriteFilePath("ball"), 0, 0);
     EXPECT_TRUE(hand.SetPose(5, 0));
 }
 

@@ -178,3 +178,13 @@ TEST_F(CameraTest, KeepsTheOldPictureWhenTheNewOneIsMissing) {
     EXPECT_FALSE(Camera().metaRoomChangePending);
     EXPECT_EQ(RenderWindow().At(400, 300), blue);
 }
+
+TEST(Backgrounds, AreTakenFromTheBestFile) {
+    GameFolder game;
+    const auto find = [] { return Camera::FindBackgroundFile("Hall").GetName(); };
+    EXPECT_EQ(find(), "hall.blk");
+    for (const std::string name : {"hall.bmp", "hall.blk", "hall.blk32"}) {
+        game.Write("Backgrounds/" + name, "");
+        EXPECT_EQ(find(), name);
+    }
+}

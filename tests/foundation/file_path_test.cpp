@@ -138,6 +138,7 @@ TEST(FilePath, LooksInEachPlaceInOrder) {
     EXPECT_TRUE(FilePath("two.WAV", DirectoryKind::Sounds).Exists());
 
     game.Write("Images/a.c16", "");
+    game.Write("Images/a.s32", "");
     game.Write("Images/b.s32", "");
     const char* images[][2] = {{"a.s16", "./Images/a.c16"}, {"b.s16", "./Images/b.s32"}};
     for (const auto& [name, location] : images) {

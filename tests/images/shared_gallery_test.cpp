@@ -122,7 +122,8 @@ TEST_F(SharedGalleryTest, BringsFilesToTheDisplaysFormat) {
         std::string wanted;
     } cases[] = {{"a.s16", MakeS16({picture, Dot()})},
                  {"a.c16", MakeC16({picture, Dot()})},
-                 {"a.blk", MakeBLK(tile)}};
+                 {"a.blk", MakeBLK(tile)},
+                 {"b.blk32", MakeBLK(tile)}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const std::string old = To555(c.wanted, c.name[2] == 'b');

@@ -5,6 +5,7 @@
 
 #include "foundation/app_state.h"
 #include "foundation/error_message.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "images/shared_gallery.h"
 #include "platform/paths.h"
@@ -61,7 +62,8 @@ void BodyPart::TakeLook(const Images& images, const PartLook& newLook) {
 void BodyPart::ChooseSprite(std::int32_t age) {
     PartLook wanted = look;
     wanted.age = age;
-    const BodyPartFileKey key = BodyPartFiles::FindBestMatch(wanted, "c16", DirectoryKind::Images);
+    const BodyPartFileKey key = BodyPartFiles::FindBestMatch(
+        wanted, GetSpriteEnding(PictureCodec::Runs), DirectoryKind::Images);
     if (key) spriteName = MakeBodyPartStem(key);
 }
 

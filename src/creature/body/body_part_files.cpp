@@ -9,6 +9,7 @@
 
 #include "foundation/app_state.h"
 #include "foundation/file_path.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
 
@@ -135,11 +136,12 @@ BodyPartFileKey BodyPartFiles::FindBestMatchAmong(const PartLook& look, std::int
                                                   std::optional<std::int32_t> overlayGallery) {
     Match best;
     extension.clear();
-    for (const char* candidate : {"s32", "c16"}) {
-        const Match match = FindNearest(look, candidate, directoryKind, overlayGallery);
+    for (const PictureFormat& format : pictureFormats) {
+        if (!format.HoldsPackedSprites()) continue;
+        const Match match = FindNearest(look, format.ending, directoryKind, overlayGallery);
         if (match.cost >= best.cost) continue;
         best = match;
-        extension = candidate;
+        extension = format.ending;
     }
     return best.key;
 }

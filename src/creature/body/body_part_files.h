@@ -59,7 +59,7 @@ class BodyPartFiles {
 public:
     static BodyPartFileKey FindBestMatch(const PartLook& look, std::string_view extension,
                                          std::int32_t directoryKind);
-    // Among the files of 32 and of 16 bits, the former if they are as near. The extension becomes
+    // Among the pictures of all formats, the best of those that are as near. The extension becomes
     // that of the file. Clothes have a file for each of their galleries, counted from 0.
     static BodyPartFileKey FindBestMatchAmong(const PartLook& look, std::int32_t directoryKind,
                                               std::string& extension,

@@ -11,7 +11,7 @@
 #include "foundation/file.h"
 #include "heredity/genome_store.h"
 #include "heredity/history.h"
-#include "images/photograph.h"
+#include "images/picture_names.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "pray/export/creature_import.h"

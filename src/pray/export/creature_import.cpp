@@ -15,8 +15,10 @@
 #include "foundation/directory_manager.h"
 #include "foundation/file.h"
 #include "foundation/log.h"
+#include "foundation/picture_formats.h"
 #include "heredity/genome_store.h"
 #include "heredity/history.h"
+#include "images/picture_names.h"
 #include "images/sprite_formats.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -251,10 +253,6 @@ private:
             if (!IsPlainName(event.photo) || IsPictureThere(event.photo)) event.photo.clear();
         }
     }
-    static bool IsPictureThere(const std::string& name) {
-        return FilePath(name + ".s16", DirectoryKind::Images).Exists() ||
-               FilePath(name + ".bmp", DirectoryKind::Images).Exists();
-    }
 
     AgentHandle ReadCreature() {
         AgentHandle creature = ReadLoneAgent(file.Read(chunk + ".creature"));
@@ -295,7 +293,8 @@ private:
         if (name.empty() || !file.Find(name + suffix + ".photo")) return;
         const std::string picture = file.Read(name + suffix + ".photo");
         const bool isWide = !picture.empty() && (picture[0] & ImagesArePNG) != 0;
-        files.Add({name + (isWide ? ".s32" : ".s16"), DirectoryKind::Images, true}, picture);
+        const PictureCodec codec = isWide ? PictureCodec::PNGs : PictureCodec::Pixels;
+        files.Add({MakeSpriteFileName(name, codec), DirectoryKind::Images, true}, picture);
     }
 
     // Its genomes come into the game under their new monikers only.

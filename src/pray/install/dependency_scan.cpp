@@ -5,6 +5,7 @@
 
 #include "display/display_engine.h"
 #include "foundation/file_path.h"
+#include "foundation/picture_formats.h"
 #include "foundation/player_settings.h"
 #include "foundation/strings.h"
 #include "heredity/history.h"
@@ -36,9 +37,8 @@ bool IsSame(const std::string& file, const std::string& content) {
 
 // Installed pictures have the colours of the display, whatever they came with.
 bool WouldBeConverted(const std::string& target, const std::string& content) {
-    const std::string extension = LowerCased(GetFileExtension(target));
     std::uint32_t flags = 0;
-    if ((extension != "s16" && extension != "c16" && extension != "blk") ||
+    if (!FindPictureFormat(target) || HasPictureCodec(target, PictureCodec::BMP) ||
         content.size() < sizeof flags) {
         return false;
     }

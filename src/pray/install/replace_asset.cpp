@@ -1,7 +1,6 @@
 #include "pray/install/replace_asset.h"
 
 #include <algorithm>
-#include <array>
 #include <iostream>
 #include <memory>
 
@@ -12,6 +11,7 @@
 #include "display/remote_camera.h"
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"
@@ -101,10 +101,7 @@ Gallery* FindLiveGallery(const AssetFile& asset) {
 }
 
 bool IsPicture(const AssetFile& asset) {
-    const std::string extension = SharedGallery::GetExtension(asset.target);
-    return HoldsPictures(asset.kind) &&
-           std::ranges::any_of(std::array{".s16", ".c16", ".s32", ".bmp", ".blk", ".blk32"},
-                               [&](const char* each) { return extension == each; });
+    return HoldsPictures(asset.kind) && FindPictureFormat(asset.target);
 }
 
 // The picture as it would be shown. Throws when it is damaged.
@@ -113,8 +110,8 @@ std::unique_ptr<Gallery> OpenPicture(const AssetFile& asset, const std::string& 
         ~Scratch() { DeleteOneFile(path); }
         const std::string path;
     };
-    const Scratch scratch{PendingAssetUpdates::MakeScratchPath(
-        asset.target, SharedGallery::GetExtension(asset.target))};
+    const Scratch scratch{
+        PendingAssetUpdates::MakeScratchPath(asset.target, "." + GetFileExtension(asset.target))};
     if (!ReplaceFile(scratch.path, content)) throw BasicException(LastSystemErrorText());
     auto picture = std::make_unique<Gallery>(scratch.path, 0, 0, false,
                                              asset.kind == DirectoryKind::Backgrounds);
@@ -301,16 +298,15 @@ std::string GetHeaderName(const std::string& picture) {
 }
 
 bool HasHeader(const std::string& name, std::int32_t kind) {
-    return kind == DirectoryKind::Images && LowerCased(GetFileExtension(name)) == "bmp";
+    return kind == DirectoryKind::Images && HasPictureCodec(name, PictureCodec::BMP);
 }
 
 void ConvertToDisplay(const std::string& picture) {
-    const std::string extension = SharedGallery::GetExtension(picture);
-    if (extension != ".s16" && extension != ".c16" && extension != ".blk") return;
     DisplayEngine& engine = DisplayEngine::Instance();
     try {
-        engine.SafeImageConvert(picture, PendingAssetUpdates::MakeScratchPath(picture, extension),
-                                engine.GetPixelFormat());
+        engine.SafeImageConvert(
+            picture, PendingAssetUpdates::MakeScratchPath(picture, "." + GetFileExtension(picture)),
+            engine.GetPixelFormat());
     } catch (const BasicException& error) {
         Report(error.what());
     }

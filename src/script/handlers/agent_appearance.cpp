@@ -1,8 +1,9 @@
 #include "foundation/app_state.h"
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
+#include "foundation/picture_formats.h"
 #include "images/draw_options.h"
-#include "images/photograph.h"
+#include "images/picture_names.h"
 #include "platform/paths.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -195,9 +196,9 @@ void AgentHandlers::Command_IMGE(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const Agent& agent = *target;
     if (agent.HasType(creatureAgentBit)) return;
-    const std::string file = name + (agent.IsImage32Bit() ? ".s32" : ".c16");
-    const bool isTaken =
-        FindPhotograph(name).Exists() || FilePath(name + ".bmp", DirectoryKind::Images).Exists();
+    const std::string file =
+        MakeSpriteFileName(name, agent.IsImage32Bit() ? PictureCodec::PNGs : PictureCodec::Runs);
+    const bool isTaken = IsPictureThere(name);
     const FilePath ofWorld(file, DirectoryKind::Images, true);
     const std::string place = isTaken ? ofWorld.GetPlaceInWorld()
                                       : DirectoryManager::GetHome(DirectoryKind::Images) + file;

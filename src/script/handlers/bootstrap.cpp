@@ -4,7 +4,9 @@
 #include "creature/body/body_part_files.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
+#include "images/picture_names.h"
 #include "images/shared_gallery.h"
 #include "map/map.h"
 #include "script/handlers/handlers.h"
@@ -88,13 +90,9 @@ HELP(GeneralHandlers, IntegerRV_FMCT) =
     ".c16, .s16 or .bmp).  Returns 0 if no matching sprite file can be found.";
 std::int32_t GeneralHandlers::IntegerRV_FMCT(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
-    const auto exists = [&](const char* extension) {
-        return FilePath(name + extension, DirectoryKind::Images).Exists();
-    };
-    if (!exists(".s32") && !exists(".c16") && !exists(".s16") && !exists(".bmp")) return 0;
+    if (!IsPictureThere(name)) return 0;
     try {
-        Gallery* gallery =
-            SharedGallery::GetGallery(FilePath(name + ".s16", DirectoryKind::Images).GetLocation());
+        Gallery* gallery = SharedGallery::GetGallery(MakeSpriteFilePath(name).GetLocation());
         if (!gallery) return 0;
         const auto count = static_cast<std::int32_t>(gallery->GetCount());
         SharedGallery::Release(gallery);
@@ -117,6 +115,7 @@ void GeneralHandlers::StringRV_LIMB(VEXOMachine& machine, std::string& result) {
     look.gender = machine.FetchInteger();
     look.age = machine.FetchInteger();
     look.variant = machine.FetchInteger();
-    const BodyPartFileKey key = BodyPartFiles::FindBestMatch(look, "c16", DirectoryKind::Images);
+    const BodyPartFileKey key = BodyPartFiles::FindBestMatch(
+        look, GetSpriteEnding(PictureCodec::Runs), DirectoryKind::Images);
     result = key ? MakeBodyPartStem(key) : "";
 }

@@ -3,6 +3,7 @@
 #include "agents/agent_manager.h"
 #include "agents/ui_text.h"
 #include "foundation/app_state.h"
+#include "images/picture_names.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/part_access.h"
@@ -22,7 +23,7 @@ public:
     PartPicture FetchPicture(std::int32_t* imageCount = nullptr, bool isOptional = false) {
         PartPicture picture;
         const std::string name = machine.FetchString();
-        if (!isOptional || !name.empty()) picture.gallery = AgentManager::MakeSpriteFilePath(name);
+        if (!isOptional || !name.empty()) picture.gallery = MakeSpriteFilePath(name);
         picture.firstImage = machine.FetchInteger();
         if (imageCount) *imageCount = machine.FetchInteger();
         picture.place = FetchPoint(machine);
@@ -180,7 +181,7 @@ HELP(CompoundHandlers, Command_PAT_CHAR) =
 void CompoundHandlers::Command_PAT_CHAR(VEXOMachine& machine) {
     NewPart part(machine);
     PartPicture picture;
-    picture.gallery = AgentManager::MakeSpriteFilePath("blnk");
+    picture.gallery = MakeSpriteFilePath("blnk");
     part.Add(std::make_unique<CompoundPart>(picture));
 }
 

@@ -2,6 +2,7 @@
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "images/draw_options.h"
+#include "images/picture_names.h"
 #include "images/tint_manager.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -10,16 +11,9 @@ namespace {
 
 // A gallery that isn't there is the player's business, not the script's: it goes on.
 void ChangeGallery(VEXOMachine& machine, const std::string& name, std::int32_t firstImage) {
-    const auto fileWithEnding = [&](const char* ending) {
-        FilePath file(name + ending, DirectoryKind::Images);
-        file.LowerCaseName();
-        return file;
-    };
-    const FilePath gallery = fileWithEnding(".s16");  // stands for every format
-    bool found = false;
-    for (const char* ending : {".c16", ".s16", ".s32", ".bmp"})
-        found = found || fileWithEnding(ending).Exists();
-    if (!found) {
+    FilePath gallery = MakeSpriteFilePath(name);
+    gallery.LowerCaseName();
+    if (!IsPictureThere(name)) {
         ErrorMessageHandler::Show("display_engine", 1, "AgentHandlers::Command_GALL",
                                   gallery.GetLocation());
         return;

@@ -9,9 +9,10 @@
 #include "display/remote_camera.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "images/image_codecs.h"
-#include "images/photograph.h"
+#include "images/picture_names.h"
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -94,7 +95,8 @@ void DisplayHandlers::Command_SNAP(VEXOMachine& machine) {
     const Photograph photograph(machine);
     std::vector<std::uint16_t> pixels;
     int width = 0, height = 0;
-    const FilePath file(photograph.name + ".s16", DirectoryKind::Images, true);
+    const FilePath file(MakeSpriteFileName(photograph.name, PictureCodec::Pixels),
+                        DirectoryKind::Images, true);
     if (!DisplayEngine::Instance().ReadRenderTarget16(photograph.GetPicture(), pixels, width,
                                                       height) ||
         !WritePhotograph16(file.GetPlaceInWorld(), pixels, width, height)) {
@@ -108,7 +110,8 @@ void DisplayHandlers::Command_SN32(VEXOMachine& machine) {
     const Photograph photograph(machine);
     std::vector<std::uint32_t> pixels;
     int width = 0, height = 0;
-    const FilePath file(photograph.name + ".s32", DirectoryKind::Images, true);
+    const FilePath file(MakeSpriteFileName(photograph.name, PictureCodec::PNGs),
+                        DirectoryKind::Images, true);
     if (!DisplayEngine::Instance().ReadRenderTarget32(photograph.GetPicture(), pixels, width,
                                                       height) ||
         !WriteS32File(file.GetPlaceInWorld(), {{{pixels.data(), width, height}}})) {
@@ -131,11 +134,7 @@ HELP(DisplayHandlers, IntegerRV_SNAX) =
     "Returns 1 when there is a sprite file of that name already, and 0 when a photograph can have "
     "it.  See @#SNAP@.";
 std::int32_t DisplayHandlers::IntegerRV_SNAX(VEXOMachine& machine) {
-    const std::string name = machine.FetchString();
-    for (const char* extension : {".c16", ".s16", ".s32"}) {
-        if (FilePath(name + extension, DirectoryKind::Images).Exists()) return 1;
-    }
-    return 0;
+    return MakeSpriteFilePath(machine.FetchString()).Exists();  // a BMP is no photograph
 }
 
 HELP(DisplayHandlers, IntegerRV_LOFT) =
