@@ -10,7 +10,7 @@ NOTHING = 255  # where a stimulus or a face names something and needs nothing
 
 KINDS = dict(lobe=(0, 0), tract=(0, 2), receptor=(1, 0), emitter=(1, 1), reaction=(1, 2), half_lives=(1, 3),
              beginning=(1, 4), stimulus=(2, 0), genus=(2, 1), appearance=(2, 2), pose=(2, 3), gait=(2, 4),
-             instinct=(2, 5), pigment=(2, 6), face=(2, 8))
+             instinct=(2, 5), pigment=(2, 6), face=(2, 8), organ=(3, 0))
 
 # The rules of the brain have a value in hand and treat it step by step. They begin with what comes in: the
 # senses' word for a cell of a lobe, the level of the cell that a link comes from.
@@ -76,11 +76,13 @@ class Genome:
         self.counts = collections.Counter()
         self.lobes = {}  # the number and the size of each
 
-    def add(self, kind, data, stage=0, flags=0):
+    def add(self, kind, data, stage=0, flags=0, number=None):
         """Crossing finds the same gene in the other parent by its kind and its number among them. So new genes of a
-        kind belong behind the old ones."""
-        header = bytes([*KINDS[kind], self.counts[kind], 0, stage, flags, 0, 0])
-        self.counts[kind] += 1
+        kind belong behind the old ones, or get a high number of their own."""
+        if number is None:
+            number = self.counts[kind]
+            self.counts[kind] += 1
+        header = bytes([*KINDS[kind], number, 0, stage, flags, 0, 0])
         gene = b"gene" + header + bytes(data)
         assert not re.search(b"gen[ed]", gene[1:]), "these letters would end the gene"
         self.genes += gene

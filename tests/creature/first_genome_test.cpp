@@ -1,5 +1,8 @@
 // The first genome of the starter game, in a creature that has nothing to eat.
 
+#include <array>
+#include <set>
+
 #include "agents/agent_copy.h"
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/brain/brain.h"
@@ -47,6 +50,37 @@ TEST_F(FirstGenomeTest, StarvesWithinMinutes) {
         Tick(10 * minute);
         CheckScripts({{"rtar 4 0 0 outv dead doif driv 1 > 0.99 outv 1 endi", "11"}});
     }
+}
+
+// Mirls of older versions come to visit, and lack the genes that feed the body in fair worlds. A
+// child with only some of them would starve sooner than either parent.
+TEST_F(FirstGenomeTest, SharesChildrenWithOlderOnes) {
+    std::string genes = game.Read("Genetics/mirl.gen");
+    const Genome mirl = Genome::FromContent(genes, "mirl");
+    constexpr std::size_t embers = 12;
+    genes[genes.find({"gene\1\3", 6}) + GeneHeader::size + embers] = 0;
+    for (const std::string_view newer : {"gene\3", "gene\1\2\144", "gene\1\2\145"}) {
+        const std::size_t gene = genes.find(newer);
+        genes.erase(gene, genes.find("gene", gene + 1) - gene);
+    }
+    const Genome older = Genome::FromContent(genes, "older");
+    const auto lookForNewer = [&](Genome genome) {
+        const auto count = [&](GeneKind kind) {
+            int found = 0;
+            for (genome.Rewind(); genome.SeekGene(kind, true);)
+                ++found;
+            return found;
+        };
+        const int organs = count(Genes::organ), reactions = count(Genes::reaction);
+        genome.Rewind();
+        genome.SeekGene(Genes::halfLives);
+        genome.SetPlace(genome.GetPlace() + std::int32_t{embers});
+        return std::array{organs, reactions, int{genome.ReadByte()}};
+    };
+    std::set<std::array<int, 3>> children;
+    for (int child = 0; child < 500; ++child)
+        children.insert(lookForNewer(Genome::Cross(mirl, older, {}, {})));
+    EXPECT_EQ(children, (std::set{lookForNewer(mirl), lookForNewer(older)}));
 }
 
 // Bored, with only a thistle and a ball to see, it tries everything with both. It soon leaves alone
