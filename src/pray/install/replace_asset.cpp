@@ -162,6 +162,10 @@ public:
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireFittingTexts(asset.target, *file.content);
             if (IsUpdate()) RequireNoLoss();
+            if (IsUpdate() && picture && CountOldPictures() > picture->GetCount()) {
+                Report("Kept " + asset.present + ": it has more pictures than the new one");
+                return true;
+            }
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
@@ -222,6 +226,17 @@ private:
         if (IsDamaged(asset.target, asset.kind, *file.content) &&
             ReadWholeFile(asset.present, old) && !IsDamaged(asset.present, asset.kind, old)) {
             throw BasicException("It is damaged, and the old one isn't");
+        }
+    }
+
+    // Agents of any world may show each of them, and fail without it.
+    std::uint32_t CountOldPictures() const {
+        std::string old;
+        if (!ReadWholeFile(asset.present, old)) return 0;
+        try {
+            return OpenPicture(asset, old)->GetCount();
+        } catch (const BasicException&) {
+            return 0;
         }
     }
 
