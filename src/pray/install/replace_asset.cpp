@@ -162,8 +162,8 @@ public:
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireFittingTexts(asset.target, *file.content);
             if (IsUpdate()) RequireNoLoss();
-            if (IsUpdate() && picture && CountOldPictures() > picture->GetCount()) {
-                Report("Kept " + asset.present + ": it has more pictures than the new one");
+            if (picture && !picture->isBMP && CountOldPictures() > picture->GetCount()) {
+                Report("Didn't install " + asset.target + ": the old one has more pictures");
                 return true;
             }
         } catch (const BasicException& error) {
@@ -229,12 +229,16 @@ private:
         }
     }
 
-    // Agents of any world may show each of them, and fail without it.
+    // Agents of any world may show each of them, and fail without it. The old ones may be there in
+    // another format, which the new file would hide.
     std::uint32_t CountOldPictures() const {
-        std::string old;
-        if (!ReadWholeFile(asset.present, old)) return 0;
+        std::string old = asset.present;
+        if (!IsUpdate() && asset.kind == DirectoryKind::Images) {
+            const std::string name = asset.name.substr(0, asset.name.find_last_of('.'));
+            old = AgentManager::MakeSpriteFilePath(name).GetLocation();
+        }
         try {
-            return OpenPicture(asset, old)->GetCount();
+            return FileExists(old) ? Gallery(old, 0, 0, false, false).GetCount() : 0;
         } catch (const BasicException&) {
             return 0;
         }
