@@ -149,6 +149,15 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "35"}});
     PendingAssetUpdates::ApplyAtStartup();
     EXPECT_EQ(game.Read("Images/ball.s16"), newest);
+
+    // One with fewer images doesn't come in, neither over the old one nor before it.
+    for (const std::string name : {"ball.s16", "ball.s32"}) {
+        const std::vector<Drawing> one{Drawing(8, 8, 0xFF00FF00)};
+        Offer(name, "FILE", name == "ball.s32" ? MakeS32(one) : MakeS16(one));
+        CheckScripts({{"outv pray file \"" + name + "\" 2 1", "0"}});
+    }
+    EXPECT_EQ(game.Read("Images/ball.s16"), newest);
+    EXPECT_FALSE(game.Has("Images/ball.s32"));
 }
 
 // A few thousand bytes that fill a gigabyte when they are drawn: rows of nothing.
