@@ -138,7 +138,7 @@ void RequireFittingTexts(const std::string& target, const std::string& content) 
     // Each start of the game reads all of them, and each trial does in every language. These are
     // far more than a game has.
     constexpr std::size_t mostText = 1 << 20, mostLanguages = 32;
-    constexpr std::int64_t mostInAll = 8 << 20;
+    constexpr std::int64_t mostInAll = 4 << 20;
     if (content.size() > mostText) throw BasicException("Nobody can read so much");
     const std::size_t name = target.find_last_of("/\\") + 1;
     std::set<std::string> languages = ListLanguages();
