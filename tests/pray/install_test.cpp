@@ -224,7 +224,7 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
           "TAG \"title\" \"a toy\" TAG \"colours\" \"red\" \"blue\" \"green\"");
     CheckScripts({{"outv pray file \"game.catalogue\" 7 1", "0"}});
     EXPECT_NE(list(), before) << "texts may change";
-    game.Write("Catalogue/others.catalogue", std::string(4 << 20, ' '));
+    game.Write("Catalogue/others.catalogue", std::string(8 << 20, ' '));
     Offer("toy.catalogue", "FILE", "TAG \"toy\" \"a toy\"");
     CheckScripts({{"outv pray file \"toy.catalogue\" 7 1", "1"}});
 }

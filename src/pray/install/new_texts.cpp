@@ -66,14 +66,14 @@ public:
     void Write(const std::string& name, const std::string& content) const {
         if (!ReplaceFile(path + name, content)) Fail(name);
     }
-    // On the disk, where the smallest file takes a block.
+    // Of all files together. To open even an empty one takes as long as to read so many bytes.
     std::int64_t GetSize() const {
-        constexpr std::int64_t block = 4096;
+        constexpr std::int64_t least = 2048;
         std::vector<std::string> names;
         FileList::Gather(path, names, "*");
         std::int64_t size = 0;
         for (const std::string& name : names)
-            size += std::max(block, GetFileStamp(path + name).size);
+            size += std::max(least, GetFileStamp(path + name).size);
         return size;
     }
 
@@ -138,7 +138,7 @@ void RequireFittingTexts(const std::string& target, const std::string& content) 
     // Each start of the game reads all of them, and each trial does in every language. These are
     // far more than a game has.
     constexpr std::size_t mostText = 1 << 20, mostLanguages = 32;
-    constexpr std::int64_t mostInAll = 4 << 20;
+    constexpr std::int64_t mostInAll = 8 << 20;
     if (content.size() > mostText) throw BasicException("Nobody can read so much");
     const std::size_t name = target.find_last_of("/\\") + 1;
     std::set<std::string> languages = ListLanguages();
