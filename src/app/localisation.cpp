@@ -6,6 +6,7 @@
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/player_settings.h"
+#include "pray/install/new_texts.h"
 #include "pray/pray_manager.h"
 
 namespace {
@@ -54,8 +55,8 @@ bool App::InitLocalisation() {
     if (!DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Catalogue, worldFolder, false))
         return true;
     try {
-        Catalogue::Instance().AddDir(worldFolder, language);
-    } catch (const Catalogue::Err& error) {
+        AddTextsOfWorld(worldFolder, language);
+    } catch (const BasicException& error) {
         ErrorMessageHandler::ShowException(error, context);
     }
     return true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numeric>
 
 #include "images/bytes.h"
 #include "images/pixel.h"
@@ -102,17 +103,18 @@ class WordConverter {
 public:
     // Leaves the headers alone, which some images' offsets wrongly point into.
     WordConverter(std::span<std::uint8_t> file, std::size_t headersEnd, bool to555)
-        : file(file), to555(to555), seen(file.size() / 2) {
-        std::fill_n(seen.begin(), std::min(headersEnd / 2, seen.size()), true);
+        : file(file), to555(to555), next(file.size() / 2 + 1) {
+        std::iota(next.begin(), next.end(), 0u);
+        const std::size_t headers = std::min(headersEnd, file.size()) / 2;
+        std::fill_n(next.begin(), headers, static_cast<std::uint32_t>(headers));
     }
 
     // False when the words were not all there.
     bool ConvertPixels(std::size_t at, std::size_t count) {
-        const std::size_t first = at / 2, end = first + count;
-        if (at % 2 != 0 || first > seen.size() || count > seen.size() - first) return false;
-        for (std::size_t word = first; word < end; ++word) {
-            if (seen[word]) continue;
-            seen[word] = true;
+        const std::size_t first = at / 2, end = first + count, words = file.size() / 2;
+        if (at % 2 != 0 || first > words || count > words - first) return false;
+        for (std::size_t word = FindNew(first); word < end; word = FindNew(word)) {
+            ++next[word];
             const auto pixel = ReadNumber<std::uint16_t>(file, word * 2);
             const std::uint16_t changed = to555 ? Convert565To555(pixel) : Convert555To565(pixel);
             std::memcpy(file.data() + word * 2, &changed, 2);
@@ -122,8 +124,8 @@ public:
 
     // Follows the runs of a row, up to its end or to a tag that was followed before.
     void ConvertRow(std::size_t at) {
-        while (at % 2 == 0 && at + 2 <= file.size() && !seen[at / 2]) {
-            seen[at / 2] = true;
+        while (at % 2 == 0 && at + 2 <= file.size() && FindNew(at / 2) == at / 2) {
+            ++next[at / 2];
             const auto tag = ReadNumber<std::uint16_t>(file, at);
             at += 2;
             if (tag == 0) return;
@@ -134,9 +136,18 @@ public:
     }
 
 private:
+    // The first word from there on that wasn't seen.
+    std::size_t FindNew(std::size_t word) {
+        while (next[word] != word)
+            word = next[word] = next[next[word]];
+        return word;
+    }
+
     std::span<std::uint8_t> file;
     bool to555;
-    std::vector<bool> seen;
+    // Leads from each word that was seen towards the next that wasn't. A stranger's file may have
+    // thousands of images that all share their pixels.
+    std::vector<std::uint32_t> next;
 };
 
 }  // namespace

@@ -56,6 +56,9 @@ std::vector<Gift> MakeGifts() {
         {"the ball is silent", Holds("1 eq 1"), "", sound, "ball.wav", "RIFF"},
         {"saves and starts end with an error", Holds("wnam eq \"Vale\""), "", image, "progress.s32",
          MakeS32({Drawing(8, 8, 0xFF00FF00)})},
+        {"buttons can't show what they do",
+         Holds("1 eq 1") + " new: simp 2 9 9 \"button\" 2 0 1 pose 1 kill targ", "", image,
+         "button.s32", MakeS32({Drawing(8, 8, 0xFF00FF00)})},
         {"nothing can be installed any more", Holds("pray file \"toy.s16\" 2 1 eq 0"),
          "file oope 1 \"Pending Asset Updates\" 0 outs \"x\" file oclo", image, "toy.s16",
          MakeS16({Drawing(8, 8, 0xFF00FF00)})},
@@ -96,4 +99,22 @@ TEST(Gifts, StayInTheirBox) {
     std::ranges::for_each(gifts, check);
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
     game.ExpectNoErrors();
+}
+
+// The folder of a world may come from a friend, with texts of its own.
+TEST(Gifts, AWorldSaysNothingForTheGame) {
+    RunningGame game;
+    const auto write = [&](const std::string& world, const std::string& texts) {
+        game.Write("My Worlds/" + world + "/Catalogue/world.catalogue", texts);
+    };
+    write("Sea", "TAG \"tide\" \"low\"");
+    write("Trap", "TAG \"tide\" \"high\" ARRAY OVERRIDE \"progress_indicators\" 1 \"\"");
+    game.Start();
+    for (const auto& [world, tags] : {std::pair("Sea", "114\n"), std::pair("Trap", "014\n")}) {
+        game.Ask(std::string("load \"") + world + "\"");
+        const std::string isThere = std::string("doif wnam eq \"") + world + "\" outv 1 endi";
+        EXPECT_TRUE(Await([&] { return game.Ask(isThere) == "1\n"; })) << game.GetOutput();
+        EXPECT_EQ(tags, game.Ask("outv reaq \"tide\" outv rean \"progress_indicators\""));
+    }
+    EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
 }

@@ -199,11 +199,13 @@ TEST_F(CreatureTravel, LeavesWhateverOthersSend) {
     std::string forged = "PRAY";
     for (const char* ending : {".genetics", ".creature", ".glist.creature", ""})
         forged += PackPrayChunk("001-fern" + std::string(ending), "EXPC", "nonsense");
-    game.Write("Users/ann/Warp In/1T1-5+0.warp", forged);
-    files.RescanFolders();
     Hatch("001-fern");
-    CheckScripts({{"rtar 4 0 0 outv pray expo \"\" outv totl 4 0 0", "00"},
-                  {"outv pray impo \"001-fern\" 1 0 outv totl 4 0 0", "01"}});
+    for (const char* path : {"Users/ann/Warp In/1T1-5+0.warp", "My Agents/gift.creature"}) {
+        game.Write(path, forged);
+        files.RescanFolders();
+        CheckScripts({{"rtar 4 0 0 outv pray expo \"\" outv totl 4 0 0", "00"},
+                      {"outv pray impo \"001-fern\" 1 0 outv totl 4 0 0", "01"}});
+    }
 }
 
 // ---- Strangers ----------------------------------------------------------------------------------

@@ -139,7 +139,7 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     EXPECT_EQ(std::filesystem::last_write_time(game.Path("Images/ball.s16")), written);
 
     // One that is packed has to wait, unless a newer one comes before the next start.
-    Offer("ball.s16", "FILE", MakeC16({Drawing(20, 20, 0xFF00FF00)}));
+    Offer("ball.s16", "FILE", MakeC16(std::vector(12, Drawing(20, 20, 0xFF00FF00))));
     OfferAgent({{}, {{"ball.s16", 2}}});
     CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
                    "01 updated asset is in use and will be applied when the game is next "
@@ -150,6 +150,15 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "35"}});
     PendingAssetUpdates::ApplyAtStartup();
     EXPECT_EQ(game.Read("Images/ball.s16"), newest);
+
+    // One with fewer images doesn't come in, neither over the old one nor before it.
+    for (const std::string name : {"ball.s16", "ball.s32"}) {
+        const std::vector<Drawing> one{Drawing(8, 8, 0xFF00FF00)};
+        Offer(name, "FILE", name == "ball.s32" ? MakeS32(one) : MakeS16(one));
+        CheckScripts({{"outv pray file \"" + name + "\" 2 1", "0"}});
+    }
+    EXPECT_EQ(game.Read("Images/ball.s16"), newest);
+    EXPECT_FALSE(game.Has("Images/ball.s32"));
 }
 
 // A few thousand bytes that fill a gigabyte when they are drawn: rows of nothing.
@@ -216,6 +225,9 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
           "TAG \"title\" \"a toy\" TAG \"colours\" \"red\" \"blue\" \"green\"");
     CheckScripts({{"outv pray file \"game.catalogue\" 7 1", "0"}});
     EXPECT_NE(list(), before) << "texts may change";
+    game.Write("Catalogue/others.catalogue", std::string(8 << 20, ' '));
+    Offer("toy.catalogue", "FILE", "TAG \"toy\" \"a toy\"");
+    CheckScripts({{"outv pray file \"toy.catalogue\" 7 1", "1"}});
 }
 
 // Whatever other players call theirs.
@@ -292,7 +304,7 @@ TEST_F(InstallTest, CreaturesShowWhatWasInstalled) {
 // Whatever fails, and whenever the game is killed, the file is the old one or the new one.
 TEST_F(InstallTest, FilesAreWholeAtEveryMoment) {
     const std::string old = game.Read("Images/ball.s16");
-    const std::string fresh = MakeS16({Drawing(50, 50, 0xFF00FF00)});
+    const std::string fresh = MakeS16(std::vector(12, Drawing(50, 50, 0xFF00FF00)));
     Offer("ball.s16", "FILE", fresh);
     for (const FailingCall::Kind kind : {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
         bool wasReached = true;

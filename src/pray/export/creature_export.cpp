@@ -1,5 +1,6 @@
 #include "pray/export/creature_export.h"
 
+#include <algorithm>
 #include <iostream>
 #include <sstream>
 
@@ -80,6 +81,15 @@ std::string WriteHistories(const std::vector<std::string>& monikers) {
         Histories().GetCreatureHistory(moniker).Write(archive);
     archive.Finish();
     return stream.str();
+}
+
+// Whether a file of the player's holds a life. Any package may have a resource that is called so.
+bool IsOnDisk(const std::string& chunk, const std::string& moniker) {
+    const PrayManager& files = PrayManager::Instance();
+    return files.HasOwnChunk(chunk) &&
+           std::ranges::any_of(
+               ReadTravellers(files.GetChunkParentFile(chunk)),
+               [&](const CreatureHistory& life) { return life.moniker == moniker; });
 }
 
 // What scripts have put into its named variables for those who look at the file.
@@ -186,12 +196,13 @@ ExportResult ExportCreature(Creature& creature, const CreatureExport& order) {
     std::erase(monikers, "");
     const std::string suffix = GetExportSuffix(CompleteType(order.type));
     for (const std::string& moniker : monikers) {
-        if (PrayManager::Instance().HasOwnChunk(moniker + suffix + ".genetics"))
-            return ExportResult::alreadyOnDisk;
+        if (IsOnDisk(moniker + suffix + ".genetics", moniker)) return ExportResult::alreadyOnDisk;
     }
     const std::string name = creature.GetMoniker() + suffix;
-    for (const char* ending : {"", ".creature", ".glist.creature"})
-        PrayManager::Instance().RequireNewName(name + ending);
+    for (const char* ending : {"", ".creature", ".glist.creature"}) {
+        if (IsOnDisk(name + ending, creature.GetMoniker()))
+            PrayManager::Instance().RequireNewName(name + ending);
+    }
     NetworkInterface* const network = ModuleRegistry::Instance().GetNetwork();
     if (order.toNetwork && network && network->GetUserId().empty())
         return ExportResult::nobodyLoggedIn;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <set>
 #include <sstream>
@@ -384,15 +385,20 @@ void RequireImportable(const std::string& chunk, const std::string& path) {
 }
 
 std::vector<CreatureHistory> ReadTravellers(const std::string& path) {
+    // A stranger's package may hold thousands of long lives.
+    constexpr int mostCreatures = 16;
+    int creatures = 0;
+    std::vector<CreatureHistory> lives;
     try {
         for (const PrayChunk& chunk : ScanPrayFile(path).value_or(std::vector<PrayChunk>())) {
-            if (chunk.type == "GLST")
-                return ReadHistories(ReadPrayChunk(path, chunk.offset, chunk.name));
+            if (chunk.type == "GLST" && ++creatures <= mostCreatures)
+                std::ranges::move(ReadHistories(ReadPrayChunk(path, chunk.offset, chunk.name)),
+                                  std::back_inserter(lives));
         }
     } catch (const BasicException&) {
         // An import will find out what is wrong with it.
     }
-    return {};
+    return lives;
 }
 
 ImportResult TestCreatureImport(const std::string& chunk) {

@@ -24,6 +24,6 @@ ImportResult ImportCreature(const std::string& chunk, bool keepFile, AgentHandle
 // Throws a BasicException unless the creature with this chunk could be let in from this file.
 void RequireImportable(const std::string& chunk, const std::string& path);
 
-// The lives of those who are in a file: the creature's, then its unborn child's. Empty when there
+// The lives of those who are in a file: each creature's, then its unborn child's. Empty when there
 // is no creature in it, or it is damaged.
 std::vector<CreatureHistory> ReadTravellers(const std::string& path);

@@ -66,6 +66,16 @@ public:
     void Write(const std::string& name, const std::string& content) const {
         if (!ReplaceFile(path + name, content)) Fail(name);
     }
+    // Of all files together. To open even an empty one takes as long as to read so many bytes.
+    std::int64_t GetSize() const {
+        constexpr std::int64_t least = 2048;
+        std::vector<std::string> names;
+        FileList::Gather(path, names, "*");
+        std::int64_t size = 0;
+        for (const std::string& name : names)
+            size += std::max(least, GetFileStamp(path + name).size);
+        return size;
+    }
 
     const std::string path;
 
@@ -128,6 +138,7 @@ void RequireFittingTexts(const std::string& target, const std::string& content) 
     // Each start of the game reads all of them, and each trial does in every language. These are
     // far more than a game has.
     constexpr std::size_t mostText = 1 << 20, mostLanguages = 32;
+    constexpr std::int64_t mostInAll = 8 << 20;
     if (content.size() > mostText) throw BasicException("Nobody can read so much");
     const std::size_t name = target.find_last_of("/\\") + 1;
     std::set<std::string> languages = ListLanguages();
@@ -138,6 +149,7 @@ void RequireFittingTexts(const std::string& target, const std::string& content) 
     const std::string folder = target.substr(0, name);
     const FolderCopy trial(folder);
     trial.Write(target.substr(name), content);
+    if (trial.GetSize() > mostInAll) throw BasicException("Nobody can read all of this");
     for (const std::string& language : languages) {
         Catalogue before;
         try {
@@ -147,4 +159,11 @@ void RequireFittingTexts(const std::string& target, const std::string& content) 
         }
         RequireHarmless(before, ReadTexts(language, folder, trial.path));
     }
+}
+
+void AddTextsOfWorld(const std::string& folder, const std::string& language) {
+    Catalogue texts = Catalogue::Instance();
+    texts.AddDir(folder, language);
+    RequireHarmless(Catalogue::Instance(), texts);
+    Catalogue::Instance() = std::move(texts);
 }

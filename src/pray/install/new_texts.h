@@ -8,3 +8,7 @@
 // this file among them, would lack some that are there now, or when the file says what only the
 // game itself may say.
 void RequireFittingTexts(const std::string& target, const std::string& content);
+
+// Lets the game say what the folder of a world says, which another player may have made. Throws as
+// above, and then the game's texts stay as they are.
+void AddTextsOfWorld(const std::string& folder, const std::string& language);

@@ -160,6 +160,10 @@ public:
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireFittingTexts(asset.target, *file.content);
             if (IsUpdate()) RequireNoLoss();
+            if (picture && !picture->isBMP && CountOldPictures() > picture->GetCount()) {
+                Report("Didn't install " + asset.target + ": the old one has more pictures");
+                return true;
+            }
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
@@ -220,6 +224,21 @@ private:
         if (IsDamaged(asset.target, asset.kind, *file.content) &&
             ReadWholeFile(asset.present, old) && !IsDamaged(asset.present, asset.kind, old)) {
             throw BasicException("It is damaged, and the old one isn't");
+        }
+    }
+
+    // Agents of any world may show each of them, and fail without it. The old ones may be there in
+    // another format, which the new file would hide.
+    std::uint32_t CountOldPictures() const {
+        std::string old = asset.present;
+        if (!IsUpdate() && asset.kind == DirectoryKind::Images) {
+            const std::string name = asset.name.substr(0, asset.name.find_last_of('.'));
+            old = AgentManager::MakeSpriteFilePath(name).GetLocation();
+        }
+        try {
+            return FileExists(old) ? Gallery(old, 0, 0, false, false).GetCount() : 0;
+        } catch (const BasicException&) {
+            return 0;
         }
     }
 

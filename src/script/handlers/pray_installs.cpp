@@ -50,10 +50,10 @@ HELP(PrayHandlers, IntegerRV_PRAY_FILE) =
     "Resource_type tells where it belongs:<br>1 - sounds<br>2 - images<br>3 - genetics<br>4 - body "
     "data<br>5 - overlay data<br>6 - backgrounds<br>7 - catalogue<br>10 - exported creatures<br>11 "
     "- agents<br>12 - shaders<p>Returns 0 for success and 1 for failure.  A damaged "
-    "picture isn't installed, nor is any damaged file in place of a good one.  Texts come in if "
-    "the "
-    "game can still start with them.  They may neither take texts away from it nor say what the "
-    "engine reads as tables, numbers or names of files.";
+    "picture isn't installed, nor is any damaged file in place of a good one.  The old pictures "
+    "stay when the new file has fewer images.  Texts come in if the game can still start with "
+    "them.  They may neither take texts away from it nor say what the engine reads as tables, "
+    "numbers or names of files.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_FILE(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const std::int32_t kind = DependencyCategoryToDirectory(machine.FetchInteger());
