@@ -240,9 +240,13 @@ TEST(Player, ReadsAllNews) {
 TEST(Player, IsHeardAgainAfterWritingOnTheBoard) {
     InProcessOfItsOwn([] {
         Player player;
-        player.Point(player.Find("rtar 2 60 1", .5f, .5f));
-        player.Click(Queue::left);
-        player.Write("Hello");
+        // A click on its frame does as well as one on the paper.
+        for (const auto& [down, text] : {std::pair{.04f, "Hel"}, {.5f, "lo"}}) {
+            player.Point(player.Find("rtar 2 60 1", .5f, down));
+            player.Click(Queue::left);
+            player.Type(text);
+        }
+        player.Write("!");
         player.PointAtMirl(.5f);
         player.Click(Queue::left);
         EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"",
