@@ -210,6 +210,9 @@ TEST(Player, TakesThingsUpAndLaysThemDownAgain) {
             player.Click(Queue::right);
             player.Wait(second);
             EXPECT_EQ("0", player.Ask("targ game \"thing\" outv movs kill targ")) << thing;
+            EXPECT_EQ("", player.Ask("rtar 2 1 15 doif type ov07 eq 2 outs ov07 endi")) << thing;
+            // The hints look every three ticks, and are to be right at each of them.
+            player.Wait(1);
         }
     });
 }
