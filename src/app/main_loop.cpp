@@ -34,6 +34,11 @@ FramePacer::Display GetDisplay() {
     return {engine->IsVSyncOn(), engine->IsVSyncPacingTrusted(), engine->GetRefreshIntervalNs()};
 }
 
+Point GetLogicalSize() {
+    const DisplayEngine& engine = DisplayEngine::Instance();
+    return {engine.GetLogicalWidth(), engine.GetLogicalHeight()};
+}
+
 // A program without a window is as one whose window is covered.
 bool IsOccluded() {
     const DisplayEngine* const engine = DisplayEngine::Current();
@@ -235,7 +240,7 @@ void MainLoop::UpdateDisplay() {
         MainCamera& camera = MainCamera::Instance();
         if (!camera.disabled) {
             engine.OnWindowResized(appState.newWidth, appState.newHeight);
-            camera.UpdateView(true);
+            camera.UpdateView(!appState.running);
         }
     }
     if (appState.toggleFullScreen) {
@@ -266,7 +271,9 @@ bool MainLoop::RunTicks(double elapsed) {
 }
 
 void MainLoop::RunTick() {
+    const Point size = GetLogicalSize();
     App::UpdateApp();
+    laidOutSize = size;
     inputEventQueue.EndTick();
 }
 
@@ -286,7 +293,9 @@ bool MainLoop::Render(bool changed) {
     const std::uint64_t before = engine.GetPresentedFrameCount();
     const FramePacer::Display display = GetDisplay();
     const float elapsed = framePacer.BeginFrame(SDL_GetTicksNS(), display);
-    if (!appState.worldFailed && !appState.occluded &&
+    // In a window of a new size, what lies on the view has its old place until the next tick.
+    const bool isLaidOut = GetLogicalSize() == laidOutSize || !appState.running;
+    if (isLaidOut && !appState.worldFailed && !appState.occluded &&
         (appState.displayRendering || appState.refreshOnce)) {
         const bool isOnlyFrame = std::exchange(appState.refreshOnce, false);
         MainCamera::Instance().Render(elapsed, appState.running, changed || isOnlyFrame);

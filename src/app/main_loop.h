@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "app/pacer.h"
+#include "foundation/rect.h"
 
 union SDL_Event;
 
@@ -51,4 +52,5 @@ private:
     bool presentedBefore = false;
     bool answeredRequest = false;  // since the last frame
     bool hadEvent = false;         // since the last frame was decided on
+    Point laidOutSize;             // of the window, when scripts last had a tick to follow it
 };

@@ -46,7 +46,8 @@ void CarryOutDisplayRequests() {
     const bool isLeaving = !appState.pendingWorldName.empty();
     if (!isLeaving && std::exchange(appState.refreshView, false)) {
         camera.UpdateInterfaceSize();
-        camera.UpdateView(true);
+        // Unless nothing is drawn otherwise, the next frame shows it, when scripts have followed.
+        camera.UpdateView(!appState.displayRendering);
         App::TellWindowResized();
     }
 }

@@ -223,6 +223,7 @@ Point MainCamera::GetViewSize() const {
 }
 
 void MainCamera::UpdateInterfaceSize() {
+    UpdateViewRect();
     const Point size = GetViewSize();
     if (size != interfaceViewSize && interfaceViewSize != Point{}) appState.refreshView = true;
     interfaceViewSize = size;

@@ -210,6 +210,9 @@ TEST(Player, TakesThingsUpAndLaysThemDownAgain) {
             player.Click(Queue::right);
             player.Wait(second);
             EXPECT_EQ("0", player.Ask("targ game \"thing\" outv movs kill targ")) << thing;
+            EXPECT_EQ("", player.Ask("rtar 2 1 15 doif type ov07 eq 2 outs ov07 endi")) << thing;
+            // The hints look every three ticks, and are to be right at each of them.
+            player.Wait(1);
         }
     });
 }
@@ -240,9 +243,13 @@ TEST(Player, ReadsAllNews) {
 TEST(Player, IsHeardAgainAfterWritingOnTheBoard) {
     InProcessOfItsOwn([] {
         Player player;
-        player.Point(player.Find("rtar 2 60 1", .5f, .5f));
-        player.Click(Queue::left);
-        player.Write("Hello");
+        // A click on its frame does as well as one on the paper.
+        for (const auto& [down, text] : {std::pair{.04f, "Hel"}, {.5f, "lo"}}) {
+            player.Point(player.Find("rtar 2 60 1", .5f, down));
+            player.Click(Queue::left);
+            player.Type(text);
+        }
+        player.Write("!");
         player.PointAtMirl(.5f);
         player.Click(Queue::left);
         EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"",

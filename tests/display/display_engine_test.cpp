@@ -236,6 +236,15 @@ TEST_F(DisplayTest, TheWindowIsAfterFullScreenAsItWas) {
     }
 }
 
+TEST_F(DisplayTest, ScriptsHearOfTheViewsNewSizeWithTheFirstTick) {
+    Camera().UpdateInterfaceSize();
+    SDL_SetWindowSize(Engine().GetWindow(), 60, 50);
+    SDL_SyncWindow(Engine().GetWindow());
+    Engine().OnWindowResized(60, 50);
+    Camera().UpdateInterfaceSize();
+    EXPECT_EQ(Camera().GetInterfaceViewSize(), (Point{60, 50}));
+}
+
 TEST_F(DisplayTest, WhoBeginsInFullScreenFindsTheWindowOfLastTime) {
     SDL_SetWindowSize(Engine().GetWindow(), 700, 500);
     SDL_SyncWindow(Engine().GetWindow());
