@@ -14,6 +14,7 @@
 #include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "images/gallery.h"
+#include "images/picture_names.h"
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -233,7 +234,7 @@ private:
         std::string old = asset.present;
         if (!IsUpdate() && asset.kind == DirectoryKind::Images) {
             const std::string name = asset.name.substr(0, asset.name.find_last_of('.'));
-            old = AgentManager::MakeSpriteFilePath(name).GetLocation();
+            old = MakeSpriteFilePath(name).GetLocation();
         }
         try {
             return FileExists(old) ? Gallery(old, 0, 0, false, false).GetCount() : 0;
