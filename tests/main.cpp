@@ -3,13 +3,13 @@
 #include "app/app.h"
 #include "creature/body/body_part_files.h"
 #include "display/input_event_queue.h"
-#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/crash_handler.h"
 #include "foundation/random.h"
 #include "platform/dialogs.h"
 #include "support/frozen_stamps.h"
+#include "support/kept_state.h"
 #include "support/places.h"
 #include "world/world.h"
 
@@ -18,7 +18,7 @@ namespace {
 // Tests run in any order: each finds what belongs to the whole program as a new one has it.
 class FreshStart : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {
-        appState = {};
+        shared.Restore();
         engineVariables.clear();
         inputEventQueue = {};
         SetDialogAnswers(nullptr);
@@ -28,6 +28,8 @@ class FreshStart : public testing::EmptyTestEventListener {
         // compare what was saved. Worlds that are loaded still choose their own.
         VivarionsArchive::SetCompressionLevel(7);
     }
+
+    const SharedState shared;
 };
 
 }  // namespace

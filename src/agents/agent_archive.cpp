@@ -6,7 +6,7 @@
 #include "agents/agent_manager.h"
 #include "agents/machine_pool.h"
 #include "display/entity_image.h"
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "script/vexo_machine.h"
 
 namespace {
@@ -108,7 +108,7 @@ void Agent::Describe(Record& r) {
     if (r.Version() >= 22) DescribeMotion(r);
 
     // The dialect of the villages had these earlier.
-    if (r.Version() > 24 || appState.dialect == Dialect::Village) {
+    if (r.Version() > 24 || thisGame.dialect == Dialect::Village) {
         r.Int(archivedFlag);
         r.Since(27).Int(categoryOverride);
     }

@@ -9,7 +9,7 @@
 #include "agents/script_event.h"
 #include "display/entity_image.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "script/scriptorium.h"
@@ -201,7 +201,7 @@ void AgentManager::Update() {
         ExecuteScriptOnAllAgents(event.event, event.from, event.p1, event.p2);
 
     // These show on agents that know nothing of it.
-    if (appState.permissionHighlight != 0 || MainCamera::Instance().showDebugMap) WakeAll();
+    if (debugAids.permissionHighlight != 0 || MainCamera::Instance().showDebugMap) WakeAll();
     assert(AllSleepersHaveNothingToDo());
     ++ticks;
     for (AgentWalk walk(AgentWalk::OnlyAwake); Agent* agent = walk.Next();) {

@@ -6,15 +6,15 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
-#include "foundation/app_state.h"
 #include "foundation/archive.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 #include "platform/paths.h"
 
 namespace {
 
 bool HoldsOldestFirst(int version) {
-    return version > 60 || (version <= 38 && appState.dialect == Dialect::Village);
+    return version > 60 || (version <= 38 && thisGame.dialect == Dialect::Village);
 }
 
 constexpr std::int32_t noAgent = -1;

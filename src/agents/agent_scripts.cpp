@@ -7,9 +7,10 @@
 #include "agents/machine_pool.h"
 #include "agents/script_event.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
+#include "foundation/debug_aids.h"
 #include "foundation/error_message.h"
+#include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
@@ -231,12 +232,12 @@ void Agent::ReportRunError(const std::exception& error) {
     };
     const std::string description = DescribeRunError(error);
     const bool isAsked = GatheredErrors::Add(description);
-    if (!isAsked && !appState.autoKill && IsRunningScript() && IsOldError(*machines.back(), error))
+    if (!isAsked && !debugAids.autoKill && IsRunningScript() && IsOldError(*machines.back(), error))
         return;
     const std::string report = description + "\n\n" + ErrorReport::Header();
     FlightRecorder::Log(FlightRecorder::Fatal, "%s%s",
                         TextOrNothing("runtime_error_log", 0).c_str(), report.c_str());
-    if (appState.autoKill) {
+    if (debugAids.autoKill) {
         log(5);
         EndForPlayer();
         return;
@@ -269,7 +270,7 @@ void Agent::ReportRunError(const std::exception& error) {
             break;
         case freeze:
             log(3);
-            appState.running = false;
+            gameTime.running = false;
             break;
         case stop:
             log(6);

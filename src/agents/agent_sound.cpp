@@ -8,8 +8,8 @@
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
+#include "foundation/player_choices.h"
 #include "foundation/strings.h"
 #include "map/map.h"
 #include "sound/sound_manager.h"
@@ -63,7 +63,7 @@ float FindDistance(const Box& box, const Box& place, const Box& unit) {
 }  // namespace
 
 bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) const {
-    if (appState.soundsAtMaximumLevel) {
+    if (playerChoices.soundsAtMaximumLevel) {
         soundVolume = volume;
         pan = 0;
         return IsOnScreen();
@@ -71,12 +71,12 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
     const float zoom = DisplayEngine::Instance().GetZoom();
     MainCamera& camera = MainCamera::Instance();
     const Box view = ToBox(camera.GetViewRect());
-    const bool isZoomed = appState.zoomSounds != 0 && zoom != 1;
+    const bool isZoomed = playerChoices.zoomSounds != 0 && zoom != 1;
     const Box listening = isZoomed ? FindUnzoomedView(camera) : view;
     if (IsEmpty(view) || IsEmpty(listening)) return false;
 
     // The copy of the agent that is nearest to the listener, in a metaroom that wraps.
-    const bool aroundListener = appState.zoomSounds == 1;
+    const bool aroundListener = playerChoices.zoomSounds == 1;
     const Box& place = aroundListener ? listening : view;
     const float middle = (place.left + place.right) / 2;
     const Map& map = *Map::Current();
@@ -92,8 +92,8 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
 
     // What can be seen is heard. The rest is softer with its distance, where sounds carry at all.
     const bool isInside = aroundListener ? Meet(box, place) : IsOnScreen();
-    const bool carries = appState.offScreenSounds > 0;
-    const float reach = carries ? soundRange * appState.offScreenSounds : 1;
+    const bool carries = playerChoices.offScreenSounds > 0;
+    const float reach = carries ? soundRange * playerChoices.offScreenSounds : 1;
     float distance = 0;
     if (!carries) {
         if (!isInside) return false;
@@ -102,7 +102,7 @@ bool Agent::GetSoundVolumeAndPan(std::int32_t& soundVolume, std::int32_t& pan) c
         distance = FindDistance(box, place, listening);
         if (!isInViewedRoom || !(distance < reach)) return false;
     }
-    if (appState.zoomSounds == 2 && zoom > 0 && zoom < 1) {
+    if (playerChoices.zoomSounds == 2 && zoom > 0 && zoom < 1) {
         distance += 1 / zoom - 1;
         if (distance >= reach) return false;
     }
@@ -151,7 +151,7 @@ void Agent::UpdateSound() {
     if (sound.handle == noSound) {
         SoundWave* const wave = isAudible ? effects->GetWave(sound.name) : nullptr;
         if (!wave) return;
-        if (sound.looping && appState.resumeSounds) {
+        if (sound.looping && playerChoices.resumeSounds) {
             how.startFrame = wave->GetFrameAfter(SDL_GetTicks() - sound.startTime);
         }
         sound.handle = effects->PlayOnFreeChannel(*wave, how);

@@ -12,9 +12,10 @@
 #include "display/input_event_queue.h"
 #include "display/line.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/error_message.h"
 #include "foundation/numbers.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
@@ -53,7 +54,7 @@ void Agent::Update() {
         UpdateWires();
         if (garbaged) return;
     }
-    if (highlighted || showCore || (appState.permissionHighlight & permissions)) DrawOverlays();
+    if (highlighted || showCore || (debugAids.permissionHighlight & permissions)) DrawOverlays();
     if (windowResizePending) {
         const VEXOVar& zero = VEXOVar::NoParameter;
         windowResizePending = ExecuteScriptForEvent(ScriptEvent::windowResized, zero, zero, zero) ==
@@ -120,7 +121,7 @@ void Agent::UpdateMovement() {
 void Agent::CheckNewSize() {
     if (!notYetPlaced && TestAttributes(Attribute::sufferCollisions) &&
         movementState == Movement::autonomous && previousWidth > 0 && previousHeight > 0 &&
-        !HasType(creatureAgentBit) && appState.dialect != Dialect::Village &&
+        !HasType(creatureAgentBit) && thisGame.dialect != Dialect::Village &&
         !TestCurrentPosition(false)) {
         const auto whole = [](float size) { return ToInt32(RoundEven(size)); };
         ReportRunError(VEXOMachineRunError(ErrorMessageHandler::Format(
@@ -273,7 +274,7 @@ void Agent::DrawOverlays() {
     const Vector2 topRight{position.x + width, position.y};
     const Vector2 bottomLeft{position.x, position.y + height};
     const Vector2 bottomRight{position.x + width, position.y + height};
-    if (appState.permissionHighlight & permissions) {
+    if (debugAids.permissionHighlight & permissions) {
         const LineStyle style{.red = 30, .green = 255, .blue = 255};
         DrawLineForTick(position, bottomRight, style);
         DrawLineForTick(topRight, bottomLeft, style);

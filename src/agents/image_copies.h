@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "display/entity_image.h"
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 
 class TintManager;
 
@@ -35,7 +35,7 @@ void ApplyOldTint(EntityImage& image, const OldTint& tint);
 
 template <class Record>
 void DescribeOldTint(Record& r, EntityImage* image) {
-    if (appState.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
+    if (thisGame.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
     OldTint tint{-1, -1, -1, -1, -1, -1};
     for (std::int32_t& value : tint)
         r.Int(value);

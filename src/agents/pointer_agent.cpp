@@ -10,8 +10,8 @@
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 #include "world/world.h"
 #include "world/world_message.h"
@@ -325,7 +325,7 @@ bool PointerAgent::ActLeft() {
 
 // In the standard dialect whatever lies on top keeps clicks from what is below.
 AgentHandle PointerAgent::FindClickTarget() {
-    if (appState.dialect != Dialect::Standard) {
+    if (thisGame.dialect != Dialect::Standard) {
         return FindTopmostAgentUnder(Attribute::activateable, Attribute::activateable);
     }
     const AgentHandle top = FindTopmostAgentUnder(0, 0);

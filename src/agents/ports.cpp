@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "agents/agent.h"
-#include "foundation/app_state.h"
+#include "foundation/player_choices.h"
 #include "map/map.h"
 #include "world/world.h"
 
@@ -57,9 +57,9 @@ void InputPort::Disconnect() {
 
 WireTension TensionOf(Vector2 way, float slack) {
     const float length = way.SquaredLength();
-    const float longest = appState.wireSnapDistance + slack;
+    const float longest = playerChoices.wireSnapDistance + slack;
     if (length > longest * longest) return WireTension::Broken;
-    const float warned = appState.wireWarnDistance;
+    const float warned = playerChoices.wireWarnDistance;
     return length > warned * warned ? WireTension::Tight : WireTension::Loose;
 }
 

@@ -4,7 +4,6 @@
 
 #include "agents/image_copies.h"
 #include "display/cloned_entity_image.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "images/gallery.h"
 #include "images/tint_manager.h"

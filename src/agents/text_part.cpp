@@ -4,9 +4,9 @@
 #include <sstream>
 
 #include "display/display_engine.h"
-#include "foundation/app_state.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
+#include "foundation/this_game.h"
 #include "foundation/word_filter.h"
 #include "images/font_cache.h"
 #include "images/gallery.h"
@@ -188,7 +188,7 @@ void UITextPart::DescribeStyle(Record& r) {
         std::int32_t hasColour = style.HasColour();
         r.Int(hasColour);
         r.Int(style.isBold);
-    } else if (appState.dialect == Dialect::DirectDisplay) {
+    } else if (thisGame.dialect == Dialect::DirectDisplay) {
         constexpr std::int32_t boldWeight = 700, normalWeight = 400;
         std::int32_t unused = 0;
         std::int32_t colour = style.red | style.green << 8 | style.blue << 16;

@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <iostream>
 
-#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/registry.h"
+#include "foundation/this_game.h"
 #include "platform/paths.h"
 
 namespace {
@@ -44,8 +44,8 @@ void ImportSettings() {
     Configurator& machine = Configurator::Machine();
     Configurator& user = Configurator::User();
     Registry registry;
-    registry.SetApplication(appState.gameName);
-    machine.Set("Game Name", appState.gameName);
+    registry.SetApplication(thisGame.name);
+    machine.Set("Game Name", thisGame.name);
     ImportInteger(registry, "Display Type", machine);
     for (std::int32_t kind = 0; kind < sharedKinds; ++kind)
         registry.LoadIntoConfig(DirectoryManager::GetOption(kind), machine);
@@ -80,7 +80,7 @@ void ImportAuxiliaryGames() {
 }
 
 Dialect ChooseDialect() {
-    const std::string& game = appState.gameName;
+    const std::string& game = thisGame.name;
     Dialect dialect = Dialect::Standard;
     if (game == "Glimmerkin") dialect = Dialect::DirectDisplay;
     if (game == "Fenmarrow" || game == "Tumblecove" || game == "Brindlewick")
@@ -94,8 +94,8 @@ void TellOtherGames() {
     for (const char* maker : {"Orrindale Development", "Halvorin Technology"}) {
         Registry registry;
         registry.SetKey(maker, "Vivarions Engine");
-        registry.StoreString("Default Game", appState.gameName);
-        registry.SetKey(maker, appState.gameName);
+        registry.StoreString("Default Game", thisGame.name);
+        registry.SetKey(maker, thisGame.name);
         for (std::int32_t kind = 0; kind < sharedKinds; ++kind)
             registry.StoreFullPath(DirectoryManager::GetOption(kind));
     }
@@ -189,7 +189,7 @@ bool ReadPlayersSettings() {
 }
 
 bool InitInstance() {
-    const std::string wanted = appState.gameName;
+    const std::string wanted = thisGame.name;
     const bool isKnown = !wanted.empty() && FindGame(wanted);
     if (!PathExists(machineFile)) WriteMachineDefaults(machineFile);
 
@@ -201,17 +201,17 @@ bool InitInstance() {
     if (isFirstRun && isKnown) ImportSettings();
     ImportAuxiliaryGames();
 
-    appState.gameName = machine.GetString("Game Name");
-    if (!wanted.empty() && !isKnown && wanted != appState.gameName) {
+    thisGame.name = machine.GetString("Game Name");
+    if (!wanted.empty() && !isKnown && wanted != thisGame.name) {
         std::cerr << "There is no game \"" << wanted << "\".";
-        if (!appState.gameName.empty()) std::cerr << " This is \"" << appState.gameName << "\".";
+        if (!thisGame.name.empty()) std::cerr << " This is \"" << thisGame.name << "\".";
         std::cerr << std::endl;
     }
-    appState.dialect = ChooseDialect();
-    if (appState.dialect == Dialect::DirectDisplay && !user.Contains("LockResolution")) {
+    thisGame.dialect = ChooseDialect();
+    if (thisGame.dialect == Dialect::DirectDisplay && !user.Contains("LockResolution")) {
         user.Set("LockResolution", "1");
         user.Write();
     }
-    if (!appState.gameName.empty()) TellOtherGames();
+    if (!thisGame.name.empty()) TellOtherGames();
     return true;
 }

@@ -2,7 +2,9 @@
 
 #include "app/app.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
+#include "foundation/debug_aids.h"
+#include "foundation/game_time.h"
 #include "map/map.h"
 #include "platform/virtual_keys.h"
 #include "reference/debug_keys.h"
@@ -38,7 +40,7 @@ bool AreDebugKeysEnabled() {
 
 // The digits of the number pad: one permission of creatures each, and 6 for none
 void HighlightPermission(std::int32_t digit) {
-    appState.permissionHighlight = digit == 6 ? 0 : 1 << digit;
+    debugAids.permissionHighlight = digit == 6 ? 0 : 1 << digit;
 }
 
 }  // namespace
@@ -53,13 +55,13 @@ void HandleDebugKey(std::int32_t virtualKey, bool withShift) {
             StepMetaRoom(*World::Current(), 1);
             break;
         case Key::end:
-            appState.skeletonDoubleSpeed = !appState.skeletonDoubleSpeed;
+            debugAids.skeletonDoubleSpeed = !debugAids.skeletonDoubleSpeed;
             break;
         case Key::insert:
             ToggleMapLines();
             break;
         case Key::del:
-            appState.attentionHighlight = !appState.attentionHighlight;
+            debugAids.attentionHighlight = !debugAids.attentionHighlight;
             break;
         default:
             if (virtualKey >= Key::pad0) HighlightPermission(virtualKey - Key::pad0);
@@ -70,15 +72,15 @@ void HandleDebugKeyAtOnce(std::int32_t virtualKey, bool withShift, bool isRepeat
     if (!IsDebugKey(virtualKey, withShift)) return;
     switch (virtualKey) {
         case Key::pause:
-            if (AreDebugKeysEnabled()) appState.running = !appState.running;
+            if (AreDebugKeysEnabled()) gameTime.running = !gameTime.running;
             break;
         case Key::space:
-            if (!appState.running) appState.singleStep = true;
+            if (!gameTime.running) gameTime.singleStep = true;
             break;
         case Key::home:
             if (isRepeat) break;
             App::NextDisplayResolution();
-            appState.refreshView = true;
+            appRequests.refreshView = true;
             break;
     }
 }

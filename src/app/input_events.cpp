@@ -12,7 +12,8 @@
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
+#include "foundation/game_time.h"
 #include "platform/system_text.h"
 #include "platform/virtual_keys.h"
 #include "world/world.h"
@@ -47,7 +48,7 @@ void ScaleInterface(float factor) {
     const float before = engine.GetInterfaceScale();
     const float after = engine.SetInterfaceScale(factor == 0 ? 1 : before * factor);
     // The window now has room for more of the interface or less: scripts lay it out anew.
-    if (after != before) appState.refreshView = true;
+    if (after != before) appRequests.refreshView = true;
 }
 
 void ToggleMouseGrab() {
@@ -79,8 +80,8 @@ bool HandleShortcut(const SDL_KeyboardEvent& event) {
     } else if (keySettings.speedSlower.Matches(key)) {
         if (!event.repeat) StepGameSpeed(false);
     } else if (keySettings.speedReset.Matches(key)) {
-        appState.worldSpeed = 50;
-        appState.refreshTitle = true;
+        gameTime.worldSpeed = 50;
+        appRequests.refreshTitle = true;
     } else if (keySettings.zoomIn.Matches(key)) {
         zoom(zoomStep);
     } else if (keySettings.zoomOut.Matches(key)) {
@@ -107,14 +108,14 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     const bool isPunctuation =
         event.key > SDLK_SPACE && event.key < SDLK_DELETE && !std::isalnum(int(event.key));
     if (key == Key::pause && (hasAlt || (hasCtrl && hasShift))) {
-        appState.quit = true;
+        appRequests.quit = true;
     } else if (!isPunctuation) {
         HandleDebugKeyAtOnce(key, hasShift, event.repeat);
     }
     if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
     if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen()) {
         App::ToggleFullScreen();
-        appState.refreshView = true;
+        appRequests.refreshView = true;
     }
 
     Queue::Event record{Queue::keyDown, key};
@@ -189,7 +190,7 @@ void HandleSDLEvent(const SDL_Event& event) {
         // The scripts of the game decide what closing the window means, as they do for Escape. They
         // can't while the game is paused.
         case SDL_EVENT_QUIT:
-            appState.running = true;
+            gameTime.running = true;
             inputEventQueue.Add({Queue::keyDown, Key::escape});
             inputEventQueue.Add({Queue::character, Key::escape});
             inputEventQueue.Add({Queue::keyUp, Key::escape});
@@ -199,16 +200,16 @@ void HandleSDLEvent(const SDL_Event& event) {
             engine.OnDisplayChanged();
             break;
         case SDL_EVENT_WINDOW_MOVED:
-            appState.windowMoved = true;
+            appRequests.windowMoved = true;
             break;
         case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
         case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
             engine.OnFullscreenReported();
             break;
         case SDL_EVENT_WINDOW_RESIZED:
-            appState.newWidth = event.window.data1;
-            appState.newHeight = event.window.data2;
-            appState.resizeTime = SDL_GetTicks();
+            appRequests.newWidth = event.window.data1;
+            appRequests.newHeight = event.window.data2;
+            appRequests.resizeTime = SDL_GetTicks();
             break;
         case SDL_EVENT_KEY_DOWN:
             modifiers = event.key.mod;

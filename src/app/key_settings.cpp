@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <iterator>
 
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/configurator.h"
+#include "foundation/game_time.h"
 
 KeySettings keySettings;
 
@@ -28,7 +29,7 @@ std::string KeySetting::GetText() const {
 
 void StepGameSpeed(bool faster) {
     constexpr std::int32_t speeds[] = {5, 10, 20, 25, 40, 50, 75, 100, 200};
-    std::int32_t& speed = appState.worldSpeed;
+    std::int32_t& speed = gameTime.worldSpeed;
     if (faster) {
         const auto slower = std::lower_bound(std::begin(speeds), std::end(speeds), speed);
         if (slower == std::begin(speeds)) return;
@@ -38,5 +39,5 @@ void StepGameSpeed(bool faster) {
         if (next == std::end(speeds)) return;
         speed = *next;
     }
-    appState.refreshTitle = true;
+    appRequests.refreshTitle = true;
 }

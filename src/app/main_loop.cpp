@@ -14,7 +14,10 @@
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
+#include "foundation/game_time.h"
+#include "foundation/player_choices.h"
+#include "foundation/this_game.h"
 #include "platform/dialogs.h"
 #include "platform/virtual_keys.h"
 #include "script/debug_state.h"
@@ -94,7 +97,7 @@ bool MainLoop::IsWorldAtRest() {
 }
 
 void MainLoop::Run() {
-    while (!appState.quit && !MustEnd())
+    while (!appRequests.quit && !MustEnd())
         Round();
     isWorldAtRest = false;
 }
@@ -111,17 +114,17 @@ bool MainLoop::MustEnd() {
     const std::uint64_t now = SDL_GetTicksNS();
     if (endTime == 0) {
         endTime = now + patience;
-        endTick = appState.tickCount + fewestTicks;
+        endTick = gameTime.tickCount + fewestTicks;
         SDL_Event event{};
         event.type = SDL_EVENT_QUIT;
-        if (appState.running) HandleEvent(event);  // which would end the pause
+        if (gameTime.running) HandleEvent(event);  // which would end the pause
     }
     // A system that logs its user out may ask in several ways at once.
     constexpr std::uint64_t atOnce = 300 * millisecond;
     if (now < endTime - patience + atOnce) endRequests = 1;
-    const bool isOver = !appState.running || (now >= endTime && appState.tickCount >= endTick);
-    if (endRequests == 1 && !isOver && !appState.worldFailed) return false;
-    if (appState.saveRequested || (isOver && App::IsWorldToStay())) App::SaveWorld();
+    const bool isOver = !gameTime.running || (now >= endTime && gameTime.tickCount >= endTick);
+    if (endRequests == 1 && !isOver && !appRequests.worldFailed) return false;
+    if (appRequests.saveRequested || (isOver && App::IsWorldToStay())) App::SaveWorld();
     return true;
 }
 
@@ -141,22 +144,22 @@ void MainLoop::Round() {
     const bool ticked = RunTicks(elapsed);
     RunMusic(elapsed);
     if (RequestInterface::Instance().HandleIncoming()) answeredRequest = true;
-    isWorldAtRest = !appState.worldFailed;
+    isWorldAtRest = !appRequests.worldFailed;
     const bool isFrameForced =
         answeredRequest &&
-        SDL_GetTicksNS() - lastPresent >= std::uint64_t(appState.tickLength) * millisecond;
+        SDL_GetTicksNS() - lastPresent >= std::uint64_t(gameTime.tickLength) * millisecond;
     const std::uint64_t renderStart = SDL_GetTicksNS();
     const bool presented = Render(ticked || hadEvent || isFrameForced);
     hadEvent = false;
     ReportStall(renderStart, presented);
     CountSkippedFrames();
 
-    if (!appState.fastTicks && !IsOverdue()) {
+    if (!gameTime.fastTicks && !IsOverdue()) {
         const FramePacer::Display display = GetDisplay();
         const std::uint64_t interval =
-            appState.occluded
-                ? std::uint64_t(appState.tickLength) * millisecond
-                : FramePacer::Interval(presented, appState.maxFramesPerSecond, display);
+            appRequests.occluded
+                ? std::uint64_t(gameTime.tickLength) * millisecond
+                : FramePacer::Interval(presented, playerChoices.maxFramesPerSecond, display);
         const std::uint64_t taken = SDL_GetTicksNS() - roundStart;
         if (taken < interval) {
             Sleep(interval);
@@ -175,13 +178,13 @@ void MainLoop::ReportStall(std::uint64_t renderStart, bool presented) const {
     if (!isWanted || now - roundStart <= 50 * millisecond) return;
     std::cerr << "[loopstall] iter=" << double(now - roundStart) / millisecond
               << "ms present=" << double(now - renderStart) / millisecond
-              << "ms occluded=" << appState.occluded << " presented=" << presented
-              << " fastticks=" << appState.fastTicks << std::endl;
+              << "ms occluded=" << appRequests.occluded << " presented=" << presented
+              << " fastticks=" << gameTime.fastTicks << std::endl;
 }
 
 void MainLoop::CountSkippedFrames() {
     if (!DisplayEngine::Instance().IsRenderStatsEnabled()) return;
-    if (appState.occluded) {
+    if (appRequests.occluded) {
         if (skippedFrames++ % 60 == 0) {
             std::cerr << "[render-stats] RENDER DISABLED: window occluded (no frames drawn; "
                       << skippedFrames << " consecutive skipped)" << std::endl;
@@ -212,9 +215,9 @@ void MainLoop::HandleClosing() {
     constexpr std::uint64_t patience = 1000 * millisecond, memory = 30 * patience;
     const std::uint64_t now = SDL_GetTicksNS();
     if (closeTime == 0 || now - closeTime > memory) closeTime = now;
-    if (now - closeTime < patience || appState.quitRequested) return;
+    if (now - closeTime < patience || appRequests.quitRequested) return;
     enum { save, leave, goOn };
-    const int answer = ShowDialog({.title = appState.gameName,
+    const int answer = ShowDialog({.title = thisGame.name,
                                    .text = "The game doesn't end by itself. End it?",
                                    .buttons = {"Save and end", "End without saving", "Play on"},
                                    .defaultButton = goOn,
@@ -225,44 +228,44 @@ void MainLoop::HandleClosing() {
         World& world = *World::Current();
         if (!world.BeginSave() || !world.FinishSave()) return;
     }
-    if (answer != goOn) appState.quit = true;
+    if (answer != goOn) appRequests.quit = true;
 }
 
 void MainLoop::UpdateDisplay() {
-    appState.occluded = IsOccluded();
+    appRequests.occluded = IsOccluded();
     DisplayEngine& engine = DisplayEngine::Instance();
     engine.PollDeviceRecovery();
     // While the player drags the window's edge, its size changes many times.
     constexpr std::uint64_t settled = 200;
-    if (appState.resizeTime != 0 && SDL_GetTicks() - appState.resizeTime >= settled) {
-        appState.resizeTime = 0;
-        appState.refreshView = true;
+    if (appRequests.resizeTime != 0 && SDL_GetTicks() - appRequests.resizeTime >= settled) {
+        appRequests.resizeTime = 0;
+        appRequests.refreshView = true;
         MainCamera& camera = MainCamera::Instance();
         if (!camera.disabled) {
-            engine.OnWindowResized(appState.newWidth, appState.newHeight);
-            camera.UpdateView(!appState.running);
+            engine.OnWindowResized(appRequests.newWidth, appRequests.newHeight);
+            camera.UpdateView(!gameTime.running);
         }
     }
-    if (appState.toggleFullScreen) {
-        appState.toggleFullScreen = false;
+    if (appRequests.toggleFullScreen) {
+        appRequests.toggleFullScreen = false;
         App::ToggleFullScreen();
     }
-    if (appState.refreshTitle) App::UpdateWindowTitle();
+    if (appRequests.refreshTitle) App::UpdateWindowTitle();
 }
 
 bool MainLoop::RunTicks(double elapsed) {
-    if (appState.fastTicks || !appState.running || IsOverdue()) {
-        if (appState.fastTicks || appState.singleStep) tickPacer.Forget();
-        if (!appState.running && !appState.singleStep) return false;
-        appState.singleStep = false;
+    if (gameTime.fastTicks || !gameTime.running || IsOverdue()) {
+        if (gameTime.fastTicks || gameTime.singleStep) tickPacer.Forget();
+        if (!gameTime.running && !gameTime.singleStep) return false;
+        gameTime.singleStep = false;
         RunTick();
         return true;
     }
     // A tick may pause the game, end it or take long.
     constexpr std::uint64_t mostWork = 50 * millisecond;
     const std::uint64_t start = SDL_GetTicksNS();
-    tickPacer.BeginRound(elapsed, appState.tickLength, appState.worldSpeed);
-    while (appState.running && !appState.quit && tickPacer.IsTickDue() &&
+    tickPacer.BeginRound(elapsed, gameTime.tickLength, gameTime.worldSpeed);
+    while (gameTime.running && !appRequests.quit && tickPacer.IsTickDue() &&
            SDL_GetTicksNS() - start < mostWork) {
         RunTick();
         tickPacer.OnTick();
@@ -280,11 +283,11 @@ void MainLoop::RunTick() {
 // The music goes by real time, however fast the world runs.
 void MainLoop::RunMusic(double elapsed) {
     constexpr double interval = 50;
-    if (!appState.running) return;
+    if (!gameTime.running) return;
     musicTime += elapsed;
     if (musicTime < interval) return;
     musicTime = std::fmod(musicTime, interval);
-    if (!appState.worldFailed) App::UpdateMusicSystem();
+    if (!appRequests.worldFailed) App::UpdateMusicSystem();
 }
 
 // Returns whether a frame has reached the screen.
@@ -294,11 +297,11 @@ bool MainLoop::Render(bool changed) {
     const FramePacer::Display display = GetDisplay();
     const float elapsed = framePacer.BeginFrame(SDL_GetTicksNS(), display);
     // In a window of a new size, what lies on the view has its old place until the next tick.
-    const bool isLaidOut = GetLogicalSize() == laidOutSize || !appState.running;
-    if (isLaidOut && !appState.worldFailed && !appState.occluded &&
-        (appState.displayRendering || appState.refreshOnce)) {
-        const bool isOnlyFrame = std::exchange(appState.refreshOnce, false);
-        MainCamera::Instance().Render(elapsed, appState.running, changed || isOnlyFrame);
+    const bool isLaidOut = GetLogicalSize() == laidOutSize || !gameTime.running;
+    if (isLaidOut && !appRequests.worldFailed && !appRequests.occluded &&
+        (appRequests.displayRendering || appRequests.refreshOnce)) {
+        const bool isOnlyFrame = std::exchange(appRequests.refreshOnce, false);
+        MainCamera::Instance().Render(elapsed, gameTime.running, changed || isOnlyFrame);
     }
     const bool presented = engine.GetPresentedFrameCount() != before;
     framePacer.EndFrame(presented, display);
@@ -325,7 +328,7 @@ void MainLoop::Sleep(std::uint64_t interval) {
     }
     const std::uint64_t now = SDL_GetTicksNS();
     if (now >= end) return;
-    if (appState.occluded) {
+    if (appRequests.occluded) {
         SDL_DelayNS(end - now);
     } else {
         SDL_DelayPrecise(end - now);

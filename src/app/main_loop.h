@@ -14,7 +14,7 @@ class MainLoop {
 public:
     MainLoop();
 
-    // Until appState.quit is set.
+    // Until appRequests.quit is set.
     void Run();
 
     // Ends the sleep, from any thread.

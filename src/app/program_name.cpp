@@ -1,6 +1,6 @@
 #include "app/program_name.h"
 
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "platform/system_info.h"
 
 void GetExecutableFromCommandLine(std::string& folder, std::string& baseName,
@@ -16,5 +16,5 @@ void GetExecutableFromCommandLine(std::string& folder, std::string& baseName,
 }
 
 void SetGameName(const std::string& name) {
-    appState.gameName = name;
+    thisGame.name = name;
 }

@@ -13,13 +13,14 @@
 #include "app/program_name.h"
 #include "app/request_interface.h"
 #include "display/display_engine.h"
-#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/crash_handler.h"
+#include "foundation/debug_aids.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "platform/memory_info.h"
 #include "platform/paths.h"
 #include "platform/process.h"
@@ -72,15 +73,15 @@ void ReadCommandLine(std::string text) {
         } else if (const std::size_t blank = text.rfind(' '); blank != std::string::npos) {
             SetGameName(text.substr(blank + 1));
         }
-        appState.screenSaverMode = screenSaver == 's';
-        appState.screenSaverPreview = screenSaver == 'p';
-        appState.screenSaverConfiguration = screenSaver == 'c';
+        thisGame.screenSaverMode = screenSaver == 's';
+        thisGame.screenSaverPreview = screenSaver == 'p';
+        thisGame.screenSaverConfiguration = screenSaver == 'c';
         return;
     }
     const std::string autoKill = "--autokill";
     for (const std::string& start : {autoKill + " ", autoKill}) {
         if (!text.starts_with(start)) continue;
-        appState.autoKill = true;
+        debugAids.autoKill = true;
         text.erase(0, start.size());
     }
     SetGameName(text);
@@ -153,7 +154,7 @@ int Play() {
     SDL_HideCursor();
     if (!App::Init()) EndHalfway(0);
     MainLoop loop;
-    RequestInterface::Instance().Start(appState.gameName, MainLoop::Wake);
+    RequestInterface::Instance().Start(thisGame.name, MainLoop::Wake);
     SetUpWindow();
     loop.Run();
     RequestInterface::Instance().Stop();
@@ -196,7 +197,7 @@ int App::Run(int argumentCount, char** arguments) {
 
     try {
         ReadCommandLine(commandLine);
-        return appState.screenSaverPreview ? 0 : Play();
+        return thisGame.screenSaverPreview ? 0 : Play();
     } catch (const std::exception& exception) {
         FlightRecorder::Log(FlightRecorder::Fatal, "FATAL: Unrecoverable exception in main: %s",
                             exception.what());

@@ -1,9 +1,9 @@
 #include "app/app.h"
 #include "app/key_settings.h"
-#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/log.h"
 #include "foundation/player_settings.h"
+#include "foundation/this_game.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ void IntegerRow(const char* name, const char* classic) {
 }
 
 std::string DialectName() {
-    switch (appState.dialect) {
+    switch (thisGame.dialect) {
         case Dialect::Standard:
             return "Standard (Orvanel / Quayholm)";
         case Dialect::Village:
@@ -28,7 +28,7 @@ std::string DialectName() {
         case Dialect::DirectDisplay:
             return "Direct Display (Glimmerkin)";
     }
-    return "Unknown (Dialect " + std::to_string(static_cast<int>(appState.dialect)) + ")";
+    return "Unknown (Dialect " + std::to_string(static_cast<int>(thisGame.dialect)) + ")";
 }
 
 }  // namespace

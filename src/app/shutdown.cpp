@@ -2,9 +2,9 @@
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "display/progress_indicator.h"
-#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/log.h"
+#include "foundation/this_game.h"
 #include "images/creature_gallery.h"
 #include "images/shared_gallery.h"
 #include "world/modules.h"
@@ -17,7 +17,7 @@ void App::ShutDown() {
     MainCamera& camera = MainCamera::Instance();
     camera.disabled = true;
     Configurator& user = Configurator::User();
-    if (!appState.screenSaverMode && !appState.screenSaverPreview)
+    if (!thisGame.screenSaverMode && !thisGame.screenSaverPreview)
         user.Set("FullScreen", DisplayEngine::Instance().IsFullscreen() ? "1" : "0");
     DisplayEngine::Instance().Shutdown();
     user.Write();

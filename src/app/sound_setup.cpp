@@ -6,9 +6,9 @@
 #include <memory>
 
 #include "app/app.h"
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/player_choices.h"
 #include "foundation/player_settings.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
@@ -46,7 +46,7 @@ void App::SetUpSound() {
         effects = std::make_unique<SoundManager>();
         SoundManager::effects = effects.get();
         effects->SetVolume(volume);
-        if (!appState.midiMusic) SetUpMusic(volume);
+        if (!playerChoices.midiMusic) SetUpMusic(volume);
     } catch (const BasicException& exception) {
         ErrorMessageHandler::ShowException(exception, "App::SetUpSound");
     }

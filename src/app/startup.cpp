@@ -4,16 +4,17 @@
 #include "app/app.h"
 #include "app/key_settings.h"
 #include "display/progress_indicator.h"
-#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
+#include "foundation/player_choices.h"
 #include "foundation/player_settings.h"
 #include "foundation/random.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "images/creature_gallery.h"
 #include "images/shared_gallery.h"
 #include "net/network_module.h"
@@ -43,12 +44,12 @@ bool BecomeOnlyCopy() {
     static SharedMemory name;
     static FileLock worlds;
     const std::string folder = FilePath("", DirectoryKind::Worlds).GetLocation();
-    while ((!name.Create(appState.gameName + "_unique", 0) && name.IsTaken()) ||
+    while ((!name.Create(thisGame.name + "_unique", 0) && name.IsTaken()) ||
            !worlds.Take(WithSeparator(folder) + ".lock")) {
-        if (appState.screenSaverMode) EndProcess(255);
+        if (thisGame.screenSaverMode) EndProcess(255);
         Dialog dialog;
-        dialog.title = appState.gameName;
-        dialog.text = appState.gameName + " " + Catalogue::Instance().Get("app_error", 0);
+        dialog.title = thisGame.name;
+        dialog.text = thisGame.name + " " + Catalogue::Instance().Get("app_error", 0);
         dialog.buttons = {"Retry", "Cancel"};
         dialog.answerUnseen = 1;
         if (ShowDialog(dialog) == 1) return false;
@@ -80,18 +81,18 @@ void ReadLogMask() {
 }
 
 void ReadScrollKeys() {
-    if (IsSettingOn("WASDScrolling")) appState.scrollKeys = {'A', 'D', 'W', 'S'};
+    if (IsSettingOn("WASDScrolling")) playerChoices.scrollKeys = {'A', 'D', 'W', 'S'};
     constexpr const char* names[] = {"ScrollKeyLeft", "ScrollKeyRight", "ScrollKeyUp",
                                      "ScrollKeyDown"};
     for (std::size_t i = 0; i < std::size(names); ++i)
-        Configurator::GetUserFlag(names[i], appState.scrollKeys[i]);
+        Configurator::GetUserFlag(names[i], playerChoices.scrollKeys[i]);
 }
 
 void ReadInterfaceSettings() {
     ReadScrollKeys();
     for (KeySetting* setting : keySettings.All())
         setting->Read();
-    appState.ReadPlayerSettings();
+    playerChoices.Read();
 }
 
 // What scripts may ask about this run of the program.
@@ -106,8 +107,8 @@ void SetEngineVariables() {
     };
     for (const auto& [name, value] : values)
         engineVariables[name] = VEXOVar(value);
-    if (appState.screenSaverMode) engineVariables["engine_screensaver"] = VEXOVar(1);
-    if (appState.screenSaverConfiguration) engineVariables["engine_scrconfig"] = VEXOVar(1);
+    if (thisGame.screenSaverMode) engineVariables["engine_screensaver"] = VEXOVar(1);
+    if (thisGame.screenSaverConfiguration) engineVariables["engine_scrconfig"] = VEXOVar(1);
 }
 
 void SeedRandomGenerators() {
@@ -130,8 +131,8 @@ void WriteSyntaxFiles() {
     LogStep("Loading syntax tables");
     const VEXODescription& language = VEXODescription::Instance();
     const std::string modules = ModuleRegistry::Instance().Describe();
-    appState.languageVersion = App::GetVersionText();
-    if (!modules.empty()) appState.languageVersion += " (" + modules + ")";
+    thisGame.languageVersion = App::GetVersionText();
+    if (!modules.empty()) thisGame.languageVersion += " (" + modules + ")";
 
     LogStep("Making syntax file for VEXO tool");
     const std::string& folder = DirectoryManager::GetHome(DirectoryKind::Main);

@@ -5,8 +5,11 @@
 #include "app/app.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/catalogue.h"
+#include "foundation/debug_aids.h"
+#include "foundation/game_time.h"
+#include "foundation/this_game.h"
 #include "platform/system_text.h"
 
 std::string App::GetEditionVersion() {
@@ -20,7 +23,7 @@ std::string App::GetVersionText() {
 std::string App::GetWindowTitle() {
     const Catalogue& catalogue = Catalogue::Instance();
     std::string title;
-    if (!appState.gameName.empty()) title = appState.gameName + " - ";
+    if (!thisGame.name.empty()) title = thisGame.name + " - ";
     title += catalogue.Get("system_title", 1) + " " + GetVersionText();
 
     if (catalogue.FindTag("build_number")) {
@@ -29,7 +32,7 @@ std::string App::GetWindowTitle() {
         if (!build.empty()) title += (isNumber ? " B" : "") + build;
     }
     if (catalogue.FindTag("port_number")) title += " P" + catalogue.Get("port_number", 0);
-    if (appState.autoKill) title += " - " + catalogue.Get("system_title", 2);
+    if (debugAids.autoKill) title += " - " + catalogue.Get("system_title", 2);
 
     const auto percent = [](float scale) { return std::to_string(int(scale * 100 + 0.5)) + "%"; };
     if (const DisplayEngine* const engine = DisplayEngine::Current()) {
@@ -38,9 +41,9 @@ std::string App::GetWindowTitle() {
         if (zoom != 1) title += " - " + percent(zoom);
         if (interfaceScale != 1) title += " - UI " + percent(interfaceScale);
     }
-    if (appState.worldSpeed != 50) {
+    if (gameTime.worldSpeed != 50) {
         char factor[32];
-        std::snprintf(factor, sizeof factor, "%.2f", 50.0 / appState.worldSpeed);
+        std::snprintf(factor, sizeof factor, "%.2f", 50.0 / gameTime.worldSpeed);
         std::string speed = factor;
         speed.erase(speed.find_last_not_of('0') + 1);
         if (speed.back() == '.') speed.pop_back();
@@ -50,7 +53,7 @@ std::string App::GetWindowTitle() {
 }
 
 void App::UpdateWindowTitle() {
-    appState.refreshTitle = false;
+    appRequests.refreshTitle = false;
     const DisplayEngine* const engine = DisplayEngine::Current();
     SDL_Window* const window = engine ? engine->GetWindow() : nullptr;
     if (window) SDL_SetWindowTitle(window, GetWindowTitle().c_str());
@@ -60,7 +63,7 @@ void App::ToggleFullScreen() {
     if (DisplayEngine::Instance().ToggleFullscreen()) {
         TellWindowResized();
     } else {
-        appState.displaySettingsError = true;
+        appRequests.displaySettingsError = true;
     }
 }
 

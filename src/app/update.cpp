@@ -14,10 +14,12 @@
 #include "display/map_image.h"
 #include "display/remote_camera.h"
 #include "display/translated_char_target.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/error_message.h"
+#include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
+#include "foundation/player_choices.h"
 #include "sound/sound_manager.h"
 #include "world/modules.h"
 #include "world/world.h"
@@ -27,11 +29,11 @@ namespace {
 using Queue = InputEventQueue;
 
 void ReportImageFailures() {
-    if (appState.imageConversionFailures.empty()) return;
+    if (appRequests.imageConversionFailures.empty()) return;
     std::string text =
         "The following image files could not be converted to the current pixel format.\n"
         "They may not display correctly.\n\n";
-    for (const std::string& file : std::exchange(appState.imageConversionFailures, {}))
+    for (const std::string& file : std::exchange(appRequests.imageConversionFailures, {}))
         text += file + "\n";
     ErrorMessageHandler::NonLocalisable(text, "DisplayEngine::SafeImageConvert");
 }
@@ -39,15 +41,15 @@ void ReportImageFailures() {
 // What scripts and the window have left to do since the last tick.
 void CarryOutDisplayRequests() {
     MainCamera& camera = MainCamera::Instance();
-    if (std::exchange(appState.displaySettingsError, false))
+    if (std::exchange(appRequests.displaySettingsError, false))
         std::cerr << "myDisplaySettingsErrorNextTick" << std::flush;
-    if (std::exchange(appState.windowMoved, false) && !camera.disabled)
+    if (std::exchange(appRequests.windowMoved, false) && !camera.disabled)
         DisplayEngine::Instance().PersistWindowGeometry();
-    const bool isLeaving = !appState.pendingWorldName.empty();
-    if (!isLeaving && std::exchange(appState.refreshView, false)) {
+    const bool isLeaving = !appRequests.pendingWorldName.empty();
+    if (!isLeaving && std::exchange(appRequests.refreshView, false)) {
         camera.UpdateInterfaceSize();
         // Unless nothing is drawn otherwise, the next frame shows it, when scripts have followed.
-        camera.UpdateView(!appState.displayRendering);
+        camera.UpdateView(!appRequests.displayRendering);
         App::TellWindowResized();
     }
 }
@@ -56,7 +58,7 @@ void CarryOutDisplayRequests() {
 bool IsScrollKey(const TranslatedCharTarget& target, std::int32_t character) {
     if (character >= 'a' && character <= 'z') character += 'A' - 'a';
     if (character < 'A' || character > 'Z' || !target.AllowsScrollKeys()) return false;
-    for (const std::int32_t key : appState.scrollKeys) {
+    for (const std::int32_t key : playerChoices.scrollKeys) {
         if (key == character) return true;
     }
     return false;
@@ -79,14 +81,14 @@ void HandleKeys() {
 // Nobody leaves a world before its save is on the disk: it may fail, and keep him here.
 void FollowSave() {
     World* const world = World::Current();
-    const bool isLeaving = appState.quitRequested || !appState.pendingWorldName.empty();
+    const bool isLeaving = appRequests.quitRequested || !appRequests.pendingWorldName.empty();
     if (world && (isLeaving || !world->IsSaving())) world->FinishSave();
 }
 
 void Profile() {
     if (!AgentManager::Instance().profiling) return;
-    ++appState.profiledTicks;
-    appState.profiledPace += appState.GetPace();
+    ++gameTime.profiledTicks;
+    gameTime.profiledPace += gameTime.GetPace();
 }
 
 // Dragging with the middle button, and the wheel.
@@ -95,7 +97,8 @@ void ScrollByMouse(MainCamera& camera) {
     int distance = 0;
     for (const Queue::Event& event : inputEventQueue.GetEvents()) {
         const bool isMiddle = event.button == Queue::middle;
-        if (event.kind == Queue::buttonDown && isMiddle && (appState.scrollMask & byDragging)) {
+        if (event.kind == Queue::buttonDown && isMiddle &&
+            (playerChoices.scrollMask & byDragging)) {
             const Vector2 mouse = inputEventQueue.GetMousePosition();
             camera.dragging = true;
             camera.dragAnchor = {ToInt32(mouse.x), ToInt32(mouse.y)};
@@ -103,7 +106,7 @@ void ScrollByMouse(MainCamera& camera) {
         } else if (event.kind == Queue::buttonUp && isMiddle) {
             camera.dragging = false;
             SDL_CaptureMouse(false);
-        } else if (event.kind == Queue::wheel && (appState.scrollMask & byWheel)) {
+        } else if (event.kind == Queue::wheel && (playerChoices.scrollMask & byWheel)) {
             distance -= event.button;
         }
     }
@@ -135,31 +138,31 @@ void App::TellWindowResized() {
 }
 
 void App::UpdateApp() {
-    if (appState.worldFailed) return;
+    if (appRequests.worldFailed) return;
     CheckScreenSaver();
     const std::uint32_t now = std::uint32_t(SDL_GetTicks());
-    appState.lastTickInterval = std::int32_t(now - appState.tickStart);
-    appState.tickStart = now;
+    gameTime.lastTickInterval = std::int32_t(now - gameTime.tickStart);
+    gameTime.tickStart = now;
 
     ReportImageFailures();
     CarryOutDisplayRequests();
-    if (std::exchange(appState.saveRequested, false)) SaveWorld();
+    if (std::exchange(appRequests.saveRequested, false)) SaveWorld();
     FollowSave();
-    if (std::exchange(appState.quitRequested, false)) {
+    if (std::exchange(appRequests.quitRequested, false)) {
         FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
-        appState.quit = true;
+        appRequests.quit = true;
     }
-    const std::string nextWorld = std::exchange(appState.pendingWorldName, {});
+    const std::string nextWorld = std::exchange(appRequests.pendingWorldName, {});
     if (!nextWorld.empty() && !DoLoadWorld(nextWorld)) return;
     HandleKeys();
-    ++appState.tickCount;
+    ++gameTime.tickCount;
     for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
-        module->Update(appState.tickCount);
+        module->Update(gameTime.tickCount);
     AgentManager::Instance().Update();
     Profile();
     if (World* const world = World::Current()) {
         world->DeliverMessages();
-        if (appState.tickCount % 20 == 19) world->UpdateMusic(false);
+        if (gameTime.tickCount % 20 == 19) world->UpdateMusic(false);
         world->AdvanceTime();
         if (NetworkInterface* const network = ModuleRegistry::Instance().GetNetwork())
             network->UploadHistory(world->GetHistories());
@@ -167,7 +170,7 @@ void App::UpdateApp() {
     }
     UpdateCameras();
 
-    appState.nextTickDuration = (appState.nextTickDuration + 1) % appState.tickDurations.size();
-    appState.tickDurations[appState.nextTickDuration] =
-        std::int32_t(std::uint32_t(SDL_GetTicks()) - appState.tickStart);
+    gameTime.nextTickDuration = (gameTime.nextTickDuration + 1) % gameTime.tickDurations.size();
+    gameTime.tickDurations[gameTime.nextTickDuration] =
+        std::int32_t(std::uint32_t(SDL_GetTicks()) - gameTime.tickStart);
 }

@@ -10,12 +10,12 @@
 #include "display/main_camera.h"
 #include "display/map_image.h"
 #include "display/sdl/sdl_display_engine.h"
-#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "foundation/player_settings.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "images/picture_names.h"
 #include "platform/dialogs.h"
 
@@ -100,8 +100,8 @@ private:
 }  // namespace
 
 bool App::InitialiseMainView() {
-    const bool isFullScreen = ReadIntegerSetting("FullScreen") != 0 || appState.screenSaverMode ||
-                              appState.screenSaverPreview;
+    const bool isFullScreen = ReadIntegerSetting("FullScreen") != 0 || thisGame.screenSaverMode ||
+                              thisGame.screenSaverPreview;
 
     WriteSettingsReport();
     if (!EngineStarter(isFullScreen).Start()) return false;

@@ -1,5 +1,5 @@
 #include "app/app.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
@@ -47,11 +47,11 @@ bool App::DoLoadWorld(const std::string& name) {
 
     FlightRecorder::Log(FlightRecorder::Fatal, "FATAL: Backup world load also failed for '%s'",
                         name.c_str());
-    appState.worldFailed = true;
+    appRequests.worldFailed = true;
     ErrorMessageHandler::NonLocalisable(
         "Failed to load world '" + name + "' - both main and backup loads failed.",
         "App::DoLoadWorld");
-    appState.quit = true;
+    appRequests.quit = true;
     return false;
 }
 
@@ -61,7 +61,7 @@ void App::SaveWorld() {
 
 bool App::IsWorldToStay() {
     const World* const world = World::Current();
-    if (!world || appState.worldFailed) return false;
+    if (!world || appRequests.worldFailed) return false;
     const std::string folder = FilePath(world->GetName(), DirectoryKind::Worlds).GetLocation();
     return world->GetName() != "Startup" ||
            FileExists(WithSeparator(folder) + World::GetWorldArchiveName());

@@ -4,9 +4,9 @@
 
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/life_faculty.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
+#include "foundation/this_game.h"
 #include "heredity/genome.h"
 
 void ExpressiveFaculty::Update() {
@@ -76,7 +76,7 @@ void ExpressiveFaculty::Describe(Record& r) {
     DescribeFaculty(r);
     for (Expression& expression : expressions)
         DescribeExpression(r, expression);
-    if (r.Version() < 24 && appState.dialect == Dialect::Village) {
+    if (r.Version() < 24 && thisGame.dialect == Dialect::Village) {
         // Creatures of the villages once had twice as many.
         for (std::size_t i = 0; i < expressions.size(); ++i) {
             Expression dropped;

@@ -7,7 +7,7 @@
 #include <ostream>
 
 #include "agents/agent.h"
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
 
@@ -54,7 +54,7 @@ void CreatureMonitor::Record(const Event& event) {
     Slot& slot = slots[static_cast<std::size_t>(nextNumber - 1) % slotCount];
     slot.number = nextNumber++;
     slot.worldTick = GetWorldTick();
-    slot.engineTick = appState.tickCount;
+    slot.engineTick = gameTime.tickCount;
     slot.script = runningScript.value_or(ScriptContext());
     slot.event = event;
 }
@@ -95,7 +95,7 @@ void CreatureMonitor::WriteEvents(std::ostream& output, std::int32_t cursor,
     for (const std::int32_t number : {session, oldest, nextNumber})
         head.AppendInt(number);
     head.AppendUnsigned(GetWorldTick());
-    head.AppendUnsigned(appState.tickCount);
+    head.AppendUnsigned(gameTime.tickCount);
     std::string text = head.GetText();
 
     std::int32_t count = 0;
@@ -144,7 +144,7 @@ void CreatureMonitor::AddChemicalChange(std::int32_t chemical, float change) {
     ChemicalTotal& total = totals[{chemical, source}];
     total.total += double{change};
     ++total.changes;
-    total.lastEngineTick = appState.tickCount;
+    total.lastEngineTick = gameTime.tickCount;
 }
 
 void CreatureMonitor::RecordChemicalChange(std::int32_t chemical, float change) {
@@ -170,7 +170,7 @@ void CreatureMonitor::WriteChemicalTotals(std::ostream& output, std::int32_t che
     head.AppendText("MONCHEM1");
     head.AppendInt(session);
     head.AppendUnsigned(GetWorldTick());
-    head.AppendUnsigned(appState.tickCount);
+    head.AppendUnsigned(gameTime.tickCount);
     head.AppendInt(count);
     output << head.GetText() << records.GetText();
 }

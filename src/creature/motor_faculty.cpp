@@ -9,9 +9,11 @@
 #include "creature/life_faculty.h"
 #include "creature/monitor.h"
 #include "creature/sensory_faculty.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/numbers.h"
+#include "foundation/player_choices.h"
 #include "foundation/random.h"
+#include "foundation/this_game.h"
 #include "script/scriptorium.h"
 
 namespace {
@@ -82,7 +84,7 @@ bool MotorFaculty::UpdateAttention() {
         }
         attention = chosen;
     }
-    if (appState.attentionHighlight && it.IsLive()) {
+    if (debugAids.attentionHighlight && it.IsLive()) {
         it.GetAgentReference().SetHighlight(true, 255, 40, 40);
     }
     return !(it == oldIt);
@@ -187,7 +189,7 @@ void MotorFaculty::StartAction(const AgentHandle& it, DecisionEvent& report) {
 
 // Things may bring their own way of being used.
 bool MotorFaculty::StartScriptOfIt(const AgentHandle& it, std::int32_t event) {
-    if (!appState.itOverrideScripts || appState.dialect == Dialect::Village) return false;
+    if (!playerChoices.itOverrideScripts || thisGame.dialect == Dialect::Village) return false;
     const Classifier& type = it.GetAgentReference().GetClassifier();
     const auto number = static_cast<std::uint32_t>(event);
     for (const Classifier& key :

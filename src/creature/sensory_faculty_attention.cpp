@@ -13,7 +13,7 @@
 #include "creature/creature_tables.h"
 #include "creature/life_faculty.h"
 #include "creature/sensory_faculty.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/random.h"
 #include "map/map.h"
 
@@ -204,7 +204,7 @@ Agent* SensoryFaculty::ChooseAnyNear(Seen seen, const AgentHandle& before) const
 void SensoryFaculty::AddDirectionInputs(std::int32_t category) {
     constexpr float farthest = 512;
     Agent& there = agentsInMind[static_cast<std::size_t>(category)].GetAgentReference();
-    if (appState.attentionHighlight) there.SetHighlight(true, 255, 255, 255);
+    if (debugAids.attentionHighlight) there.SetHighlight(true, 255, 255, 255);
     const Vector2 from = agent->GetCentre();
     const Vector2 to = there.GetCentre();
     const float right = Map::Current()->ShortestDeltaX(from, to, from.x, to.x);

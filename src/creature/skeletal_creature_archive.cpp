@@ -6,8 +6,8 @@
 #include "agents/agent_manager.h"
 #include "creature/life_faculty.h"
 #include "creature/skeletal_creature.h"
-#include "foundation/app_state.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 
 namespace {
 
@@ -27,7 +27,7 @@ void RepairAnimation(AnimationString& text, std::string_view instead) {
 template <class Record>
 void SkeletalCreature::Describe(Record& r) {
     const bool oldVillage =
-        Record::Reading() && r.Version() < 24 && appState.dialect == Dialect::Village;
+        Record::Reading() && r.Version() < 24 && thisGame.dialect == Dialect::Village;
     r.Int(updateEveryTick);
     r.Int(holdingHands);
     r.Text(motherMoniker);

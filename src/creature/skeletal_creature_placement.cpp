@@ -8,9 +8,9 @@
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
 #include "creature/skeletal_creature.h"
-#include "foundation/app_state.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 
 namespace {
@@ -223,7 +223,7 @@ void SkeletalCreature::StayInCabin(const Box& cabin) {
 
 // A creature that has grown, or was put there by a script, may not fit between the walls.
 void SkeletalCreature::EmergencyEscape() {
-    if (notYetPlaced || appState.dialect == Dialect::Village || !IsBodyComplete()) return;
+    if (notYetPlaced || thisGame.dialect == Dialect::Village || !IsBodyComplete()) return;
     if (Map::Current()->TestMotionAgainstWalls(GetFeet(), permeability, GetMetaRoomID())) {
         isStuck = false;
         return;

@@ -7,7 +7,7 @@
 #include "creature/biochemistry/biochemistry.h"
 #include "creature/life_faculty.h"
 #include "creature/skeletal_creature.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
@@ -62,7 +62,7 @@ void SkeletalCreature::Update() {
 
 void SkeletalCreature::UpdateBody() {
     if (!IsBodyComplete()) return;
-    if (updateEveryTick || appState.skeletonDoubleSpeed || tickCounter % 2 == 0) {
+    if (updateEveryTick || debugAids.skeletonDoubleSpeed || tickCounter % 2 == 0) {
         if (atRest && movementState != Movement::floating && movementState != Movement::carried) {
             Animate();
         } else {

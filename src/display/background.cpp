@@ -5,9 +5,9 @@
 #include <utility>
 
 #include "display/display_engine.h"
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/exception.h"
+#include "foundation/this_game.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"
 
@@ -63,7 +63,7 @@ void Background::UpdateSize() {
     }
     width = requestedWidth;
     height = requestedHeight;
-    if (limitToGallery && appState.dialect != Dialect::DirectDisplay) {
+    if (limitToGallery && thisGame.dialect != Dialect::DirectDisplay) {
         width = std::min(width, fullWidth);
         height = std::min(height, fullHeight);
     }

@@ -5,8 +5,8 @@
 #include "display/entity_image.h"
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/record.h"
+#include "foundation/this_game.h"
 
 // Cameras as worlds hold them. What a player does not see again after loading, such as the time
 // left in a step of a pan, is not kept.
@@ -14,7 +14,7 @@ namespace {
 
 // Only worlds of that dialect, and old ones, leave out all but the background's name.
 bool HoldsOnlyName(int version) {
-    return version >= 13 && version < 42 && appState.dialect == Dialect::DirectDisplay;
+    return version >= 13 && version < 42 && thisGame.dialect == Dialect::DirectDisplay;
 }
 
 template <class Record>
@@ -43,7 +43,7 @@ void Skip(Record& r, int count) {
 template <class Record>
 void Camera::Describe(Record& r) {
     const bool veryOld = r.Version() < 13;
-    const bool village = appState.dialect == Dialect::Village;
+    const bool village = thisGame.dialect == Dialect::Village;
     if (veryOld) Skip(r, 12);
     bool remote = IsRemote();
     r.Int(remote);

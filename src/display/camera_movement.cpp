@@ -5,7 +5,7 @@
 #include "display/camera.h"
 #include "display/camera_world.h"
 #include "display/wrap_copies.h"
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
 
@@ -66,7 +66,7 @@ bool Camera::UpdatePan(float elapsedMs) {
         panFraction = {};
         return false;
     }
-    const auto stepTime = static_cast<float>(std::max(appState.tickLength, 1));
+    const auto stepTime = static_cast<float>(std::max(gameTime.tickLength, 1));
     constexpr int mostSteps = 16;
     for (int step = 0; step < mostSteps && elapsedMs > 0; ++step) {
         if (panStepTime <= 0) {

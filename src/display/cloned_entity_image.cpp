@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/this_game.h"
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
@@ -17,7 +17,7 @@ namespace {
 
 // Worlds of the direct display first held no images, only their file.
 bool HoldsImages(const VivarionsArchive& archive) {
-    return archive.GetVersion() >= 42 || appState.dialect != Dialect::DirectDisplay;
+    return archive.GetVersion() >= 42 || thisGame.dialect != Dialect::DirectDisplay;
 }
 
 }  // namespace

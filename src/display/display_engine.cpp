@@ -6,7 +6,7 @@
 #include "display/console.h"
 #include "display/line_pixels.h"
 #include "display/sdl/sdl_display_engine.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/configurator.h"
 #include "images/bitmap.h"
 #include "images/image_conversion.h"
@@ -99,7 +99,7 @@ float DisplayEngine::SaveInterfaceScale(float wanted) {
     std::ostringstream text;
     text << scale;
     Configurator::User().Set("InterfaceScale", text.str());
-    appState.refreshView = true;
+    appRequests.refreshView = true;
     return scale;
 }
 

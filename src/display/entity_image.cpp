@@ -4,7 +4,7 @@
 
 #include "display/camera_world.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/picture_formats.h"
@@ -432,7 +432,7 @@ bool EntityImage::SetOverlayImage(std::uint32_t image, std::int32_t layer, std::
 void EntityImage::AddLine(std::int32_t x1, std::int32_t y1, std::int32_t x2, std::int32_t y2,
                           const LineStyle& style) {
     if (auto line = Line::Create(KeepInWorld(x1), KeepInWorld(y1), KeepInWorld(x2), KeepInWorld(y2),
-                                 style, appState.mapLinePlane)) {
+                                 style, debugAids.mapLinePlane)) {
         lines.push_back(std::move(line));
     }
 }

@@ -5,8 +5,8 @@
 #include "display/cloned_entity_image.h"
 #include "display/entity_image.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
+#include "foundation/this_game.h"
 #include "images/gallery.h"
 #include "images/pixel.h"
 #include "images/tint_manager.h"
@@ -17,10 +17,10 @@ constexpr std::int32_t LongestSide = 65535;
 
 // Dialects whose worlds have their own ideas of a few fields.
 bool IsVillage() {
-    return appState.dialect == Dialect::Village;
+    return thisGame.dialect == Dialect::Village;
 }
 bool IsDirectDisplay() {
-    return appState.dialect == Dialect::DirectDisplay;
+    return thisGame.dialect == Dialect::DirectDisplay;
 }
 
 }  // namespace

@@ -12,8 +12,10 @@
 #include "display/input_event_queue.h"
 #include "display/map_image.h"
 #include "display/remote_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
+#include "foundation/game_time.h"
 #include "foundation/numbers.h"
+#include "foundation/player_choices.h"
 #include "map/map.h"
 #include "map/map_geometry.h"
 #include "platform/virtual_keys.h"
@@ -104,9 +106,9 @@ Point MainCamera::FindScrollDirection() const {
     Point direction;
     const DisplayEngine& engine = DisplayEngine::Instance();
     SDL_Window* window = engine.GetWindow();
-    const bool atEdges = engine.IsFullscreen() || appState.windowedEdgeScrolling ||
+    const bool atEdges = engine.IsFullscreen() || playerChoices.windowedEdgeScrolling ||
                          (window && SDL_GetWindowMouseGrab(window));
-    if (atEdges && (appState.scrollMask & byEdges)) {
+    if (atEdges && (playerChoices.scrollMask & byEdges)) {
         // Beyond the seam of a metaroom that wraps, the view goes on and its places don't.
         Point pointer = pointerImage->GetPosition();
         pointer.x =
@@ -124,12 +126,12 @@ Point MainCamera::FindScrollDirection() const {
             direction.y = 1;
         }
     }
-    if ((appState.scrollMask & byKeys) && !IsKeyDown(Key::ctrl) && !IsKeyDown(Key::alt)) {
+    if ((playerChoices.scrollMask & byKeys) && !IsKeyDown(Key::ctrl) && !IsKeyDown(Key::alt)) {
         const auto isHeld = [](int key) {
             const bool isLetter = key >= 'A' && key <= 'Z';
-            return !(isLetter && appState.typing) && IsKeyDown(key);
+            return !(isLetter && playerChoices.typing) && IsKeyDown(key);
         };
-        const auto& [left, right, up, down] = appState.scrollKeys;
+        const auto& [left, right, up, down] = playerChoices.scrollKeys;
         if (isHeld(left)) {
             direction.x = -1;
         } else if (isHeld(right)) {
@@ -146,8 +148,8 @@ Point MainCamera::FindScrollDirection() const {
 
 // The velocity of the current step, in pixels a tick.
 int Camera::Nudge::Advance(int wanted, bool nextStep) {
-    const auto& up = appState.scrollSpeedsUp;
-    const auto& down = appState.scrollSpeedsDown;
+    const auto& up = playerChoices.scrollSpeedsUp;
+    const auto& down = playerChoices.scrollSpeedsDown;
     if (wanted != 0) {
         if (step == 0 || nextStep) ++step;
         step = std::min(step, static_cast<int>(up.size()));
@@ -166,7 +168,7 @@ int Camera::Nudge::Advance(int wanted, bool nextStep) {
 bool MainCamera::UpdateEdgeScroll(float elapsedMs) {
     if (!scrollingEnabled || !pointerImage) return false;
     const Point wanted = FindScrollDirection();
-    const auto stepTime = static_cast<float>(std::max(appState.tickLength, 1));
+    const auto stepTime = static_cast<float>(std::max(gameTime.tickLength, 1));
     nudgeTime += elapsedMs;
     const bool nextStep = nudgeTime >= stepTime;
     if (nextStep) nudgeTime -= stepTime;
@@ -225,7 +227,7 @@ Point MainCamera::GetViewSize() const {
 void MainCamera::UpdateInterfaceSize() {
     UpdateViewRect();
     const Point size = GetViewSize();
-    if (size != interfaceViewSize && interfaceViewSize != Point{}) appState.refreshView = true;
+    if (size != interfaceViewSize && interfaceViewSize != Point{}) appRequests.refreshView = true;
     interfaceViewSize = size;
 }
 
@@ -273,7 +275,7 @@ void MainCamera::MoveToMetaRoomWithTransition(const std::string& background, con
 void MainCamera::DoTransition(int transition) {
     DisplayEngine& engine = DisplayEngine::Instance();
     bool shown = false;
-    if (appState.screenTransitions && transition >= 1 && transition <= 6) {
+    if (playerChoices.screenTransitions && transition >= 1 && transition <= 6) {
         UpdateView(false);
         metaRoomChangePending = false;
         switch (transition) {

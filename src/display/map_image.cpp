@@ -1,7 +1,7 @@
 #include "display/map_image.h"
 
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
 
@@ -28,7 +28,7 @@ void MapImage::Update() {
         doors.push_back(segment);
     }
     const Rect& view = camera.GetViewRect();
-    const int plane = appState.mapLinePlane;
+    const int plane = debugAids.mapLinePlane;
     if (doors == segments && view == lastViewRect && plane == lastPlane) return;
     segments = std::move(doors);
     lastViewRect = view;

@@ -6,8 +6,8 @@
 #include "display/camera_world.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
+#include "foundation/game_time.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
 
@@ -94,7 +94,7 @@ void RemoteCamera::FollowAgentToMetaRoom() {
 }
 
 void RemoteCamera::Tick() {
-    if (!UpdatePan(static_cast<float>(std::max(appState.tickLength, 1)))) FollowAgentToMetaRoom();
+    if (!UpdatePan(static_cast<float>(std::max(gameTime.tickLength, 1)))) FollowAgentToMetaRoom();
     FollowTrackedAgent();
 }
 

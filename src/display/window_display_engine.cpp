@@ -10,8 +10,9 @@
 
 #include "display/console.h"
 #include "display/window_geometry.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/numbers.h"
+#include "foundation/this_game.h"
 #include "images/bitmap.h"
 #include "images/shared_gallery.h"
 #include "platform/window_opening.h"
@@ -147,12 +148,12 @@ bool WindowDisplayEngine::OpenWindow(Vector2 logical, bool wantFullScreen) {
     if (wantFullScreen) flags |= SDL_WINDOW_FULLSCREEN;
     const Point size = ToWindow(logical);
     const WindowOpening opening;
-    window = SDL_CreateWindow(appState.gameName.c_str(), size.x, size.y, flags);
+    window = SDL_CreateWindow(thisGame.name.c_str(), size.x, size.y, flags);
     if (!window) {
         PrintError("SDL_CreateWindow failed: ", SDL_GetError());
         return false;
     }
-    appState.refreshTitle = true;
+    appRequests.refreshTitle = true;
     if (!OpenRenderer()) {
         SDL_DestroyWindow(std::exchange(window, nullptr));
         return false;
@@ -202,7 +203,7 @@ void WindowDisplayEngine::OnFullscreenReported() {
     // The player has asked the window manager.
     fullScreen = reported;
     Layout();
-    appState.refreshView = true;
+    appRequests.refreshView = true;
 }
 
 bool WindowDisplayEngine::EnterFullscreen(int mode) {
@@ -322,14 +323,14 @@ float WindowDisplayEngine::SetZoom(float wanted) {
     if (applied == zoom) return zoom;
     zoom = applied;
     SetWorldViewSize();
-    appState.refreshTitle = true;
+    appRequests.refreshTitle = true;
     return zoom;
 }
 
 float WindowDisplayEngine::SetInterfaceScale(float wanted) {
     if (!std::isfinite(wanted)) return interfaceScale;
     const float applied = SnapToOne(std::clamp(wanted, 0.5f, 8.0f));
-    if (applied != interfaceScale) appState.refreshTitle = true;
+    if (applied != interfaceScale) appRequests.refreshTitle = true;
     interfaceScale = applied;
     return interfaceScale;
 }
@@ -416,7 +417,7 @@ void WindowDisplayEngine::PollDeviceRecovery() {
     if (!recovered) return;
     deviceLost = false;
     firstPresentFailure = 0;
-    appState.refreshView = true;
+    appRequests.refreshView = true;
 }
 
 void WindowDisplayEngine::OnDisplayChanged() {
@@ -427,7 +428,7 @@ void WindowDisplayEngine::OnDisplayChanged() {
     if (HasRenderer()) {
         const Point before = logicalSize;
         Layout();
-        if (logicalSize != before) appState.refreshView = true;
+        if (logicalSize != before) appRequests.refreshView = true;
     }
     constexpr std::uint64_t settling = 250;
     settledAt = SDL_GetTicks() + settling;

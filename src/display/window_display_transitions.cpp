@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "display/window_display_engine.h"
-#include "foundation/app_state.h"
 #include "foundation/exception.h"
+#include "foundation/player_choices.h"
 #include "foundation/random.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"
@@ -71,10 +71,10 @@ void WindowDisplayEngine::PresentTransitionStep(const TransitionStep& step) {
 }
 
 void WindowDisplayEngine::PlayPhase(const std::function<TransitionStep(float part)>& makeStep) {
-    const double duration = std::max(appState.screenTransitionTime, 1) * 1e6;
+    const double duration = std::max(playerChoices.screenTransitionTime, 1) * 1e6;
     std::uint64_t pause = 0;
-    if (appState.maxFramesPerSecond >= 1) {
-        pause = 1'000'000'000 / static_cast<std::uint64_t>(appState.maxFramesPerSecond);
+    if (playerChoices.maxFramesPerSecond >= 1) {
+        pause = 1'000'000'000 / static_cast<std::uint64_t>(playerChoices.maxFramesPerSecond);
     }
     if (!IsVSyncOn() || !IsVSyncPacingTrusted()) pause = std::max(pause, GetRefreshIntervalNs());
 

@@ -5,10 +5,11 @@
 #include <cstdio>
 #include <vector>
 
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "platform/paths.h"
 #include "platform/system_info.h"
 
@@ -141,7 +142,7 @@ std::string ChooseUserDataRoot() {
         return {};
     }
     TellOfClosedWorlds(userRoot);
-    if (appState.quit) return {};
+    if (appRequests.quit) return {};
     CreateFolder(userRoot);
     std::printf("Split install: ON (%s) - user data under %s\n", reason.c_str(), userRoot.c_str());
     return userRoot;
@@ -247,9 +248,9 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     Reset();
     Configurator::Machine().GetInteger("Main Auxiliary", directories.mainAuxiliary);
     directories.userDataRoot = ChooseUserDataRoot();
-    if (appState.quit) return false;
+    if (appRequests.quit) return false;
     for (std::int32_t kind = 0; kind < DirectoryKind::Count; ++kind) {
-        if (kind == DirectoryKind::Users && appState.gameName != "Quayholm") {
+        if (kind == DirectoryKind::Users && thisGame.name != "Quayholm") {
             directories.places[DirectoryKind::Users] = {directories.places[DirectoryKind::Main][0]};
         } else if (!ReadKind(directories, kind)) {
             return false;

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/log.h"
 #include "platform/dialogs.h"
 
@@ -56,6 +56,6 @@ void ShowErrorMessage(const std::string& message, const std::string& context) {
         FlightRecorder::Log(FlightRecorder::Shutdown,
                             "Quit button for the ShowErrorMessage() clicked... Signalling "
                             "Termination...\n");
-        appState.quit = true;
+        appRequests.quit = true;
     }
 }

@@ -6,8 +6,8 @@
 
 #include "agents/agent_manager.h"
 #include "display/input_event_queue.h"
-#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
+#include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "foundation/md5.h"
 #include "foundation/numbers.h"
@@ -85,10 +85,10 @@ std::string GenerateMonikerCode(std::string_view first, std::string_view second)
     const std::string header = ErrorReport::Header();
     digest.Add(header.data(), header.size());
     digest.AddValue(AgentManager::Instance().GetAgentCount());
-    digest.AddValue(appState.tickCount);
+    digest.AddValue(gameTime.tickCount);
     if (const World* world = World::Current()) digest.AddValue(world->GetTick());
     digest.AddValue(inputEventQueue.GetMousePosition());
-    digest.AddValue(appState.tickDurations);
+    digest.AddValue(gameTime.tickDurations);
     AddRandomBytes(digest);
     digest.AddValue(std::chrono::steady_clock::now().time_since_epoch().count());
     std::random_device system;

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
 #include "foundation/picture_formats.h"
 #include "foundation/record.h"
+#include "foundation/this_game.h"
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
@@ -41,7 +41,7 @@ Gallery::Kind KindOfFile(const std::string& path, bool asBackground) {
 }  // namespace
 
 bool ToleratesMissingImages() {
-    return appState.dialect == Dialect::Village || appState.dialect == Dialect::DirectDisplay;
+    return thisGame.dialect == Dialect::Village || thisGame.dialect == Dialect::DirectDisplay;
 }
 
 Gallery::Gallery() = default;

@@ -5,7 +5,7 @@
 #include <iostream>
 #include <thread>
 
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/file.h"
 #include "foundation/log.h"
 #include "foundation/picture_formats.h"
@@ -21,7 +21,7 @@ bool Report(const std::string& what) {
     const std::string message = what + LastSystemErrorText();
     std::cerr << message << std::endl;
     FlightRecorder::Log(FlightRecorder::Fatal, "%s", message.c_str());
-    appState.imageConversionFailures.push_back(message);
+    appRequests.imageConversionFailures.push_back(message);
     return false;
 }
 

@@ -5,7 +5,7 @@
 #include <sstream>
 #include <string_view>
 
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "reference/doc_table.h"
 #include "reference/help_text.h"
 #include "script/description.h"
@@ -182,7 +182,7 @@ void WriteHTMLDocumentation(std::ostream& target, bool alphabetical) {
         return alphabetical ? OpSpec::LessByDisplayName(*a, *b) : OpSpec::LessByCategory(*a, *b);
     });
 
-    const std::string title = "VEXO Documentation - Vivarions Engine " + appState.languageVersion;
+    const std::string title = "VEXO Documentation - Vivarions Engine " + thisGame.languageVersion;
     page << "<html><head>\n<style type=\"text/css\"><!--\n"
          << styleSheet << "--></style>\n<title>" << title << "</title></head><body><h1>" << title
          << "</h1>\n";

@@ -1,8 +1,8 @@
 #include <ostream>
 
-#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "reference/doc_table.h"
 #include "script/description.h"
 
@@ -12,7 +12,7 @@ void VEXODescription::SaveSyntax(std::ostream& file) const {
     constexpr std::int32_t format = 6;
     VivarionsArchive archive(file, VivarionsArchive::compatibleVersion);
     archive.WriteInt(format);
-    archive.WriteString(appState.languageVersion);
+    archive.WriteString(thisGame.languageVersion);
     auto writeNames = [&](const auto& names) {
         archive.WriteInt(static_cast<std::int32_t>(names.size()));
         for (const auto& name : names)

@@ -1,6 +1,6 @@
 #include <cstdlib>
 
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "script/operands.h"
 #include "script/operations.h"
 #include "script/vexo_machine.h"
@@ -11,7 +11,7 @@ namespace {
 // of them being evaluated.
 bool IsShortCircuiting() {
     static const char* const setting = std::getenv("K7Q_SHORT_CIRCUIT");
-    return setting ? *setting != '0' : appState.dialect == Dialect::Standard;
+    return setting ? *setting != '0' : thisGame.dialect == Dialect::Standard;
 }
 
 bool Compare(const std::string& left, const std::string& right, int comparison) {

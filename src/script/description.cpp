@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ std::uint32_t Letters(std::string_view name) {
 }  // namespace
 
 const VEXODescription& VEXODescription::Instance() {
-    static const VEXODescription description(appState.dialect);
+    static const VEXODescription description(thisGame.dialect);
     return description;
 }
 

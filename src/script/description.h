@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "script/op_spec.h"
 
 // One row of dictionary/*.def, with its handler and help text.
@@ -32,7 +32,7 @@ std::span<const DictionaryRow> GetDictionaryRows();
 // changed afterwards.
 class VEXODescription {
 public:
-    // The dictionary of this program, built at the first call for the dialect in appState.
+    // The dictionary of this program, built at the first call for the dialect that is played.
     static const VEXODescription& Instance();
 
     explicit VEXODescription(Dialect dialect);

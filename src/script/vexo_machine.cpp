@@ -8,7 +8,7 @@
 #include <sstream>
 
 #include "display/remote_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/catalogue.h"
 #include "foundation/crash_handler.h"
 #include "platform/dialogs.h"
@@ -245,7 +245,7 @@ void VEXOMachine::HoldWhileTacked() {
         return;
     }
     debugState.holding = true;
-    while (debugState.holding && !appState.quit) {
+    while (debugState.holding && !appRequests.quit) {
         debugState.handleEvents();
     }
 }

@@ -6,8 +6,9 @@
 #include <memory>
 #include <utility>
 
-#include "foundation/app_state.h"
 #include "foundation/file_path.h"
+#include "foundation/player_choices.h"
+#include "foundation/this_game.h"
 #include "platform/midi_player.h"
 #include "sound/sound_manager.h"
 
@@ -30,7 +31,7 @@ struct State {
 }  // namespace
 
 bool MidiMusic::DoesResume() {
-    return appState.dialect == Dialect::Standard && appState.resumeSounds;
+    return thisGame.dialect == Dialect::Standard && playerChoices.resumeSounds;
 }
 
 void MidiMusic::Play(const std::string& name, bool resume) {

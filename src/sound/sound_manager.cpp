@@ -7,9 +7,9 @@
 #include <iostream>
 #include <utility>
 
-#include "foundation/app_state.h"
 #include "foundation/crash_handler.h"
 #include "foundation/file_path.h"
+#include "foundation/game_time.h"
 #include "sound/default_music.h"
 #include "sound/midi_music.h"
 
@@ -134,7 +134,7 @@ void SoundManager::SetMNGFile(const std::string& name) {
 // ---- Channels -----------------------------------------------------------------------------------
 
 bool SoundManager::IsHurried() const {
-    return appState.fastTicks && this != music;
+    return gameTime.fastTicks && this != music;
 }
 
 // The channel's number in the low byte, and its generation above.
@@ -367,7 +367,7 @@ void SoundManager::Update() {
 }
 
 void SoundManager::UpdateChannel(Channel& channel) {
-    const bool isOver = IsHurried() || (!appState.fastTicks && !channel.IsHeard());
+    const bool isOver = IsHurried() || (!gameTime.fastTicks && !channel.IsHeard());
     if (isOver && !channel.how.controlled) {
         ReleaseChannel(channel);
         return;

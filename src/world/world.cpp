@@ -8,10 +8,11 @@
 #include "agents/script_event.h"
 #include "display/camera.h"
 #include "display/display_engine.h"
-#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
+#include "foundation/debug_aids.h"
 #include "foundation/directory_manager.h"
+#include "foundation/player_choices.h"
 #include "heredity/moniker.h"
 #include "map/map.h"
 #include "script/scriptorium.h"
@@ -133,17 +134,17 @@ void World::ReadEngineGameVars() {
     const VEXOVar& plane = GetGameVar("engine_plane_for_lines");
     constexpr std::int32_t usualPlane = 9998;
     if (plane.GetKind() == VEXOVar::Kind::Integer)
-        appState.mapLinePlane = plane.GetInteger() == 0 ? usualPlane : plane.GetInteger();
-    appState.soundsAtMaximumLevel = number("engine_playAllSoundsAtMaximumLevel") != 0;
-    appState.midiMusic = number("engine_usemidimusicsystem") != 0;
+        debugAids.mapLinePlane = plane.GetInteger() == 0 ? usualPlane : plane.GetInteger();
+    playerChoices.soundsAtMaximumLevel = number("engine_playAllSoundsAtMaximumLevel") != 0;
+    playerChoices.midiMusic = number("engine_usemidimusicsystem") != 0;
     if (SoundManager::effects) MidiMusic::SetMuted(number("engine_mute") == 1);
-    appState.skeletonDoubleSpeed = number("engine_SkeletonUpdateDoubleSpeed") != 0;
+    debugAids.skeletonDoubleSpeed = number("engine_SkeletonUpdateDoubleSpeed") != 0;
     const auto takeFloat = [this](const char* variable, float& target) {
         const VEXOVar& value = GetGameVar(variable);
         if (value.GetKind() == VEXOVar::Kind::Float) target = value.GetFloat();
     };
-    takeFloat("engine_distance_before_port_line_warns", appState.wireWarnDistance);
-    takeFloat("engine_distance_before_port_line_snaps", appState.wireSnapDistance);
+    takeFloat("engine_distance_before_port_line_warns", playerChoices.wireWarnDistance);
+    takeFloat("engine_distance_before_port_line_snaps", playerChoices.wireSnapDistance);
 
     // A level that zlib doesn't know would make every later save fail.
     VivarionsArchive::SetCompressionLevel(std::clamp(number("engine_zlib_compression"), 0, 9));

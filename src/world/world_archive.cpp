@@ -6,9 +6,9 @@
 #include "agents/agent_manager.h"
 #include "display/main_camera.h"
 #include "display/progress_indicator.h"
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/record.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 #include "script/scriptorium.h"
 #include "world/modules.h"
@@ -164,7 +164,7 @@ void World::Describe(Record& r) {
     r.Int(calendar.daysPerYear);
     r.Int(tick);
     r.Int(paused);
-    if (r.Version() < firstVersionWithTintsAhead && appState.dialect == Dialect::Village)
+    if (r.Version() < firstVersionWithTintsAhead && thisGame.dialect == Dialect::Village)
         DescribeTints(r);
     r.Value(selectedCreature);
     const bool isOld = Record::Reading() && r.Version() < firstVersionWithoutTimeStamps;
@@ -222,7 +222,7 @@ bool World::Read(VivarionsArchive& archive, std::int32_t size) {
     if (!AgentManager::Instance().Read(archive)) return false;
     DescribeLooks(record);
     if (!MainCamera::Instance().Read(archive)) return false;
-    if (version < firstVersionWithTintsAhead && appState.dialect != Dialect::Village)
+    if (version < firstVersionWithTintsAhead && thisGame.dialect != Dialect::Village)
         DescribeTints(record);
     if (version >= firstVersionWithModules) ReadModules(archive);
     KillDoomedAgents();

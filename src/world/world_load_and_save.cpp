@@ -11,7 +11,7 @@
 #include "agents/script_event.h"
 #include "display/main_camera.h"
 #include "display/progress_indicator.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/archive.h"
 #include "foundation/crash_handler.h"
 #include "foundation/error_message.h"
@@ -19,6 +19,7 @@
 #include "foundation/numbers.h"
 #include "foundation/player_settings.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -73,8 +74,8 @@ std::vector<std::string> World::ScanWorlds() {
 }
 
 const char* World::GetWorldArchiveName() {
-    return appState.gameName == "Glimmerkin" ? "TheSeaAndAllThatLurksInItsDepths"
-                                             : "SpaceAndAllThatIsOutThere";
+    return thisGame.name == "Glimmerkin" ? "TheSeaAndAllThatLurksInItsDepths"
+                                         : "SpaceAndAllThatIsOutThere";
 }
 
 // ---- Loading ------------------------------------------------------------------------------------
@@ -156,7 +157,7 @@ void World::BeginWithoutArchive() {
 void World::FinishLoading() {
     ReadEngineGameVars();
     ApplySoundGameVars();
-    appState.refreshView = true;
+    appRequests.refreshView = true;
     const VEXOVar& zero = VEXOVar::NoParameter;
     AgentManager::Instance().ExecuteScriptOnAllAgents(ScriptEvent::worldLoaded,
                                                       VEXOVar(AgentHandle()), zero, zero);
@@ -165,7 +166,7 @@ void World::FinishLoading() {
     MainCamera& camera = MainCamera::Instance();
     camera.needsRedraw = true;
     // The world that games start with may only lead on to another.
-    if (appState.pendingWorldName.empty()) camera.Render(0, false, true);
+    if (appRequests.pendingWorldName.empty()) camera.Render(0, false, true);
 }
 
 // ---- Saving -------------------------------------------------------------------------------------
@@ -237,8 +238,8 @@ bool World::FinishSave() {
 // What the player asked for with the save would lose what couldn't be saved.
 bool World::GiveUpSave() {
     FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'", name.c_str());
-    appState.quitRequested = false;
-    appState.pendingWorldName.clear();
+    appRequests.quitRequested = false;
+    appRequests.pendingWorldName.clear();
     return false;
 }
 

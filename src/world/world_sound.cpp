@@ -6,8 +6,9 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
+#include "foundation/player_choices.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
@@ -79,7 +80,7 @@ std::string World::GetRoomMusic(Vector2 point) const {
 // the view, and that before the whole metaroom.
 std::string World::ChooseMusic() const {
     std::string track;
-    if (selectedCreature.IsLive() && !appState.midiMusic) {
+    if (selectedCreature.IsLive() && !playerChoices.midiMusic) {
         const MainCamera& camera = MainCamera::Instance();
         Vector2 place = selectedCreature.GetAgentReference().GetPosition();
         place.x = camera.WrapX(place.x, place.y);
@@ -100,7 +101,7 @@ std::string World::ChooseMusic() const {
 
 void World::UpdateMusic(bool resetHoldOff) {
     if (resetHoldOff) musicHoldOff = 0;
-    if (appState.midiMusic) {
+    if (playerChoices.midiMusic) {
         const std::string track = ChooseMusic();
         if (track != "none" && SoundManager::effects) {
             MidiMusic::Play(track, MidiMusic::DoesResume());
@@ -145,7 +146,7 @@ void World::UpdateMusic(bool resetHoldOff) {
 // ---- Volume -------------------------------------------------------------------------------------
 
 void World::ApplySoundGameVars() {
-    if (appState.dialect == Dialect::Village && SoundManager::effects) {
+    if (thisGame.dialect == Dialect::Village && SoundManager::effects) {
         const std::int32_t volume = GetGameNumber("engine_volume").GetInteger();
         if (volume != 0) MidiMusic::SetVolumeStep(volume);
         MidiMusic::SetMuted(GetGameNumber("engine_mute").GetInteger() == 1);

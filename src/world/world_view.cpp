@@ -9,8 +9,9 @@
 #include "agents/script_event.h"
 #include "display/display_engine.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 #include "foundation/numbers.h"
+#include "foundation/player_choices.h"
 #include "map/map.h"
 #include "world/world.h"
 
@@ -21,7 +22,7 @@ void World::AdvanceTime() {
             for (int i = 0; i < propertiesAtOnce; ++i)
                 map->UpdateCAs();
         }
-        appState.runTime += std::uint64_t(appState.tickLength);
+        gameTime.runTime += std::uint64_t(gameTime.tickLength);
     }
     if (tick == UINT32_MAX) tick = 0;
 }
@@ -35,7 +36,7 @@ bool World::SetMetaRoom(int id, int transition, int x, int y, bool centre) {
     }
     MetaRoom* const room = map->GetMetaRoom(id);
     if (!room) return false;
-    if (transition >= 1 && transition <= 6 && appState.screenTransitions && !camera.disabled) {
+    if (transition >= 1 && transition <= 6 && playerChoices.screenTransitions && !camera.disabled) {
         camera.UpdateView(false);
         DisplayEngine::Instance().CaptureTransitionFrame();
     }

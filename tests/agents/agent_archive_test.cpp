@@ -1,7 +1,6 @@
 #include <sstream>
 
 #include "agents/agent_world.h"
-#include "foundation/app_state.h"
 
 namespace {
 

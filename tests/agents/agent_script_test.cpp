@@ -1,6 +1,6 @@
 #include "agents/agent_world.h"
 #include "agents/script_event.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/error_message.h"
 
 namespace {
@@ -193,10 +193,10 @@ TEST(AgentScripts, FailuresCostTheAgentItsScript) {
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("2 1 1"));
     EXPECT_EQ(6, Variable(next, 0));
 
-    appState.autoKill = true;
+    debugAids.autoKill = true;
     RunEvent(plain, 100);
     world.Tick(2);
-    appState.autoKill = false;
+    debugAids.autoKill = false;
     EXPECT_FALSE(plain.IsLive());
 }
 

@@ -187,7 +187,7 @@ TEST_F(CompoundAgentTest, PartsBringTheirTintFromAnOldWorld) {
             return true;
         }
     };
-    appState.dialect = Dialect::DirectDisplay;
+    thisGame.dialect = Dialect::DirectDisplay;
     CompoundAgent& agent = Add();
     agent.AddPart(1, std::make_unique<OldPart>(PartPicture{MakeSpriteFilePath("ball"), 0, {}, 0}));
     const AgentHandle copy = SaveAndLoad(agent, 41);

@@ -171,7 +171,7 @@ TEST_F(SimpleAgentTest, BringsItsTintFromAnOldWorld) {
         }
         Values values{};
     };
-    appState.dialect = Dialect::DirectDisplay;
+    thisGame.dialect = Dialect::DirectDisplay;
     world.world.GetTint(3).BuildTintTable(200, 1, 2, 128, 128);
     auto* agent = new OldAgent({2, 1, 1}, 0, MakeSpriteFilePath("ball"), 4, 1, 100);
     world.manager.AddAgent(agent);

@@ -9,14 +9,14 @@ namespace {
 
 class ConfigStartTest : public testing::Test {
 protected:
-    ConfigStartTest() : scope(folder.Path()), stateBefore(appState) {
+    ConfigStartTest() : scope(folder.Path()) {
         const char* value = getenv("XDG_CONFIG_HOME");
         if (value) settingsBefore = value;
         std::filesystem::create_directories(folder.Path("settings"));
         std::filesystem::create_directories(folder.Path("game"));
         setenv("XDG_CONFIG_HOME", folder.Path("settings").c_str(), 1);
         ChangeWorkingFolder("game");
-        appState.gameName.clear();
+        thisGame.name.clear();
     }
     ~ConfigStartTest() override {
         if (settingsBefore.empty())
@@ -25,7 +25,6 @@ protected:
             setenv("XDG_CONFIG_HOME", settingsBefore.c_str(), 1);
         Configurator::Machine().Clear();
         Configurator::User().Clear();
-        appState = stateBefore;
     }
     bool Start() {
         Configurator::Machine().Clear();
@@ -35,7 +34,7 @@ protected:
 
     const TemporaryFolder folder;
     WorkingFolderScope scope;
-    const AppState stateBefore;
+    const KeptState stateBefore;
     std::string settingsBefore;
 };
 
@@ -59,10 +58,10 @@ TEST_F(ConfigStartTest, RecognisesAGameByItsBootstrapFolder) {
         }
         folder.Write(std::string("game/Bootstrap/") + c.marker, "");
         ChangeWorkingFolder(folder.Path("game"));
-        appState.gameName.clear();
+        thisGame.name.clear();
         ASSERT_TRUE(Start());
-        EXPECT_EQ(appState.gameName, c.game);
-        EXPECT_EQ(appState.dialect, c.dialect) << c.game;
+        EXPECT_EQ(thisGame.name, c.game);
+        EXPECT_EQ(thisGame.dialect, c.dialect) << c.game;
         EXPECT_EQ(Configurator::GetMachineString("Worlds Directory"), c.worlds) << c.game;
         EXPECT_EQ(Configurator::GetMachineString("Resource Files Directory"), c.resources);
         EXPECT_EQ(Configurator::User().GetString("LockResolution"),
@@ -74,13 +73,13 @@ TEST_F(ConfigStartTest, TellsOtherGamesAndIsFoundByName) {
     folder.Write("game/machine.cfg", "\"Game Name\" Fenmarrow\n\"Main Directory\" .\nDialect 2\n");
     folder.Write("game/user.cfg", "LockResolution 0\n");
     ASSERT_TRUE(Start());
-    EXPECT_EQ(appState.dialect, Dialect::DirectDisplay);
+    EXPECT_EQ(thisGame.dialect, Dialect::DirectDisplay);
     EXPECT_EQ(Configurator::User().GetString("LockResolution"), "0");
     const std::string game = WorkingFolder();
 
     // Started elsewhere with its name, the game is found; its friend borrows its folders.
     ChangeWorkingFolder(folder.Path());
-    appState.gameName = "Fenmarrow";
+    thisGame.name = "Fenmarrow";
     ASSERT_TRUE(Start());
     EXPECT_EQ(WorkingFolder(), game);
     folder.Write("friend/machine.cfg", "\"Win32 Auxiliary Game Name 1\" Fenmarrow\n");
@@ -88,11 +87,11 @@ TEST_F(ConfigStartTest, TellsOtherGamesAndIsFoundByName) {
     registry.SetApplication("Fenmarrow");
     registry.StoreString("Sounds Directory", "/sounds/");
     registry.SetApplication("other");
-    appState.gameName.clear();
+    thisGame.name.clear();
     ChangeWorkingFolder(folder.Path("friend"));
     ASSERT_TRUE(Start());
     EXPECT_EQ(Configurator::GetMachineString("Auxiliary 1 Sounds Directory"), "/sounds/");
-    EXPECT_EQ(appState.gameName, "");
+    EXPECT_EQ(thisGame.name, "");
 }
 
 TEST_F(ConfigStartTest, ImportsOldSettingsOnTheFirstRun) {
@@ -103,9 +102,9 @@ TEST_F(ConfigStartTest, ImportsOldSettingsOnTheFirstRun) {
         registry.StoreString("Language", "de");
         registry.StoreString("Sounds Directory", "Snd");
     }
-    appState.gameName = "Orvanel";
+    thisGame.name = "Orvanel";
     ASSERT_TRUE(Start());
-    EXPECT_EQ(appState.gameName, "Orvanel");
+    EXPECT_EQ(thisGame.name, "Orvanel");
     EXPECT_EQ(folder.Read("game/user.cfg"), "FullScreen 1\nLanguage de\n");
     EXPECT_EQ(folder.Read("game/machine.cfg"), "\"Game Name\" Orvanel\n\"Sounds Directory\" Snd\n");
 }
@@ -113,13 +112,13 @@ TEST_F(ConfigStartTest, ImportsOldSettingsOnTheFirstRun) {
 TEST_F(ConfigStartTest, MakesNoGameOfAMisspeltName) {
     for (const char* settings : {"", "\"Game Name\" Orvanel\n"}) {
         if (*settings) folder.Write("game/machine.cfg", settings);
-        appState.gameName = "Orvnael";
+        thisGame.name = "Orvnael";
         testing::internal::CaptureStderr();
         ASSERT_TRUE(Start());
         Configurator::Machine().Write();
         EXPECT_EQ(folder.Read("game/machine.cfg"), settings);
         EXPECT_NE(testing::internal::GetCapturedStderr().find("\"Orvnael\""), std::string::npos);
-        EXPECT_EQ(appState.gameName, *settings ? "Orvanel" : "");
+        EXPECT_EQ(thisGame.name, *settings ? "Orvanel" : "");
     }
     EXPECT_FALSE(folder.Has("settings/vivarions/Orrindale Development/Orvnael.cfg"));
 }

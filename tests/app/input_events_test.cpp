@@ -7,8 +7,11 @@
 #include "app/key_settings.h"
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
+#include "foundation/debug_aids.h"
+#include "foundation/game_time.h"
 #include "platform/virtual_keys.h"
+#include "support/kept_state.h"
 #include "world/world.h"
 
 namespace {
@@ -71,7 +74,7 @@ TEST(InputEvents, BecomeRecordsForTheNextTick) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(c.records, Records(c.event));
-    EXPECT_FALSE(appState.quit);
+    EXPECT_FALSE(appRequests.quit);
 }
 
 TEST(InputEvents, TellPunctuationFromEditingKeys) {
@@ -94,7 +97,7 @@ TEST(InputEvents, TellPunctuationFromEditingKeys) {
 
 // On a German keyboard ":" is Shift with the full stop.
 TEST(InputEvents, HaveNoDebugKeysAmongPunctuation) {
-    const AppState before = appState;
+    const KeptState before;
     World world;
     world.GetGameVar("engine_debug_keys") = VEXOVar(1);
     for (const SDL_Keycode key : {SDLK_PERIOD, SDLK_DELETE}) {
@@ -103,14 +106,13 @@ TEST(InputEvents, HaveNoDebugKeysAmongPunctuation) {
         HandleSDLEvent(press);
         App::UpdateApp();
         inputEventQueue.EndTick();
-        EXPECT_EQ(key == SDLK_DELETE, appState.attentionHighlight);
+        EXPECT_EQ(key == SDLK_DELETE, debugAids.attentionHighlight);
     }
-    appState = before;
 }
 
 // A world that is paused has no ticks in which keys could be handled.
 TEST(InputEvents, PauseAndStepAtOnce) {
-    const AppState before = appState;
+    const KeptState before;
     World world;
     const struct {
         SDL_Keycode key;
@@ -130,54 +132,50 @@ TEST(InputEvents, PauseAndStepAtOnce) {
         SDL_Event press = PressedKey(c.key);
         press.key.mod = c.modifiers;
         HandleSDLEvent(press);
-        EXPECT_EQ(c.running, appState.running) << &c - presses;
-        EXPECT_EQ(c.singleStep, appState.singleStep) << &c - presses;
+        EXPECT_EQ(c.running, gameTime.running) << &c - presses;
+        EXPECT_EQ(c.singleStep, gameTime.singleStep) << &c - presses;
     }
-    EXPECT_FALSE(appState.quit);
+    EXPECT_FALSE(appRequests.quit);
     inputEventQueue.EndTick();
-    appState = before;
 }
 
 // By the time the events are handled, the player has let go of both keys.
 TEST(InputEvents, GoByTheModifiersOfTheirTime) {
-    const AppState before = appState;
+    const KeptState before;
     keySettings.speedFaster.keys = {33, 0, 0};
     SDL_Event press = PressedKey(SDLK_PAGEUP);
     press.key.scancode = SDL_SCANCODE_PAGEUP;
     press.key.mod = SDL_KMOD_LCTRL;
     EXPECT_EQ("", Records(press));
-    EXPECT_EQ(40, appState.worldSpeed);
+    EXPECT_EQ(40, gameTime.worldSpeed);
     press.key.mod = SDL_KMOD_NONE;
     EXPECT_EQ("1 33 0 0 0;", Records(press));
-    appState = before;
 }
 
 TEST(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
-    const AppState before = appState;
+    const KeptState before;
     World world;
     SDL_Event event = PressedKey(SDLK_RETURN);
     event.key.mod = SDL_KMOD_LALT;
     for (const std::int32_t allowed : {0, 1}) {
         world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
-        appState.refreshView = false;
+        appRequests.refreshView = false;
         EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(event));
-        EXPECT_EQ(allowed != 0, appState.refreshView);
+        EXPECT_EQ(allowed != 0, appRequests.refreshView);
     }
-    appState = before;
 }
 
 // Else what stands at the right edge of the window would lie outside it.
 TEST(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
-    const AppState before = appState;
+    const KeptState before;
     keySettings.zoomIn.keys = {187, 0, 0};
     SDL_Event press = PressedKey(SDLK_EQUALS);
     press.key.scancode = SDL_SCANCODE_EQUALS;
     press.key.mod = SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT;
     EXPECT_EQ("", Records(press));
     EXPECT_EQ(1.25f, DisplayEngine::Instance().GetInterfaceScale());
-    EXPECT_TRUE(appState.refreshView);
+    EXPECT_TRUE(appRequests.refreshView);
     DisplayEngine::Instance().SetInterfaceScale(1);
-    appState = before;
 }
 
 TEST(VirtualKeys, FollowTheCodesOfTheGames) {
@@ -197,14 +195,13 @@ TEST(GameSpeed, GoesFromPresetToPreset) {
         int speed, faster, slower;
     } cases[] = {{50, 40, 75}, {60, 50, 75},    {5, 5, 10},
                  {3, 3, 5},    {200, 100, 200}, {300, 200, 300}};
-    const AppState before = appState;
+    const KeptState before;
     for (const auto& c : cases) {
-        appState.worldSpeed = c.speed;
+        gameTime.worldSpeed = c.speed;
         StepGameSpeed(true);
-        EXPECT_EQ(c.faster, appState.worldSpeed);
-        appState.worldSpeed = c.speed;
+        EXPECT_EQ(c.faster, gameTime.worldSpeed);
+        gameTime.worldSpeed = c.speed;
         StepGameSpeed(false);
-        EXPECT_EQ(c.slower, appState.worldSpeed);
+        EXPECT_EQ(c.slower, gameTime.worldSpeed);
     }
-    appState = before;
 }

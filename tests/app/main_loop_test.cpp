@@ -21,7 +21,7 @@ TEST(MainLoop, KeepsTheWorldsPaceToTheEnd) {
         MainLoop loop;
         MainLoop::RequestEnd();
         loop.Run();
-        return appState.tickCount;
+        return gameTime.tickCount;
     };
     InProcessOfItsOwn([&] {
         const std::uint32_t ticks = countLastTicks();
@@ -29,7 +29,7 @@ TEST(MainLoop, KeepsTheWorldsPaceToTheEnd) {
         EXPECT_GE(21u, ticks);
     });
     InProcessOfItsOwn([&] {
-        appState.running = false;
+        gameTime.running = false;
         EXPECT_EQ(0u, countLastTicks());
     });
 }

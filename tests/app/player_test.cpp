@@ -189,9 +189,9 @@ TEST(Player, EndsWithEscapeWhatIsInTheWayAndThenTheGame) {
         EXPECT_EQ("1", player.Ask("rtar 2 1 10 outv show"));
         player.PressEscape();
         EXPECT_EQ("0", player.Ask("rtar 2 1 10 outv show"));
-        EXPECT_FALSE(appState.quit);
+        EXPECT_FALSE(appRequests.quit);
         player.PressEscape();
-        EXPECT_TRUE(appState.quit);
+        EXPECT_TRUE(appRequests.quit);
     });
 }
 

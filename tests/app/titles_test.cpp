@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "app/app.h"
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
+#include "foundation/this_game.h"
+#include "support/kept_state.h"
 
 TEST(WindowTitle, TellsWhatIsUnusual) {
-    const AppState before = appState;
+    const KeptState before;
     const struct {
         const char* game;
         int worldSpeed;
@@ -15,11 +17,10 @@ TEST(WindowTitle, TellsWhatIsUnusual) {
         {"Quayholm", 200, " - Speed 0.25x"},
     };
     for (const auto& c : cases) {
-        appState.gameName = c.game;
-        appState.worldSpeed = c.worldSpeed;
+        thisGame.name = c.game;
+        gameTime.worldSpeed = c.worldSpeed;
         const std::string title = App::GetWindowTitle();
         EXPECT_TRUE(title.ends_with(c.ending)) << title;
         EXPECT_EQ(*c.game != 0, title.starts_with("Quayholm - ")) << title;
     }
-    appState = before;
 }

@@ -76,7 +76,7 @@ TEST_F(BodyPartFilesTest, FindsClothesByTheirGallery) {
     EXPECT_EQ(Find({}, DirectoryKind::OverlayData, 0), "over_a00a.c16");
     EXPECT_EQ(Find({}, DirectoryKind::OverlayData, 3), "over3_a00b.s32");
     EXPECT_EQ(Find({}, DirectoryKind::OverlayData, 1), "");
-    appState.dialect = Dialect::Village;
+    thisGame.dialect = Dialect::Village;
     EXPECT_EQ(Find({}, DirectoryKind::OverlayData, 0), "over0_a00a.s32");
 }
 

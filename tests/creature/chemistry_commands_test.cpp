@@ -93,7 +93,7 @@ TEST_F(ChemistryCommandsTest, WatchACreature) {
          "01"},
     });
     // Who did it is known to the event and to the sum.
-    const std::string tick = "|" + std::to_string(appState.tickCount) + "|";
+    const std::string tick = "|" + std::to_string(gameTime.tickCount) + "|";
     const RequestAnswer session = RunRequest("execute\n" + creature + "outv mon: sesn");
     Check(
         {{"chem 5 0.5 mon: evnt 0 2048",

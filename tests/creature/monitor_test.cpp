@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ std::string LastEvent(const CreatureMonitor& monitor) {
 TEST(CreatureMonitor, KeepsTheLatestEvents) {
     CreatureMonitor monitor;
     const std::string session = std::to_string(monitor.GetSession());
-    const std::string ticks = "|0|" + std::to_string(appState.tickCount) + '|';
+    const std::string ticks = "|0|" + std::to_string(gameTime.tickCount) + '|';
     for (int i = 1; i <= 5000; ++i)
         monitor.Record(AgeingEvent{i, i + 1});
 
@@ -104,7 +104,7 @@ TEST(CreatureMonitor, AddsUpTheChangesOfAChemicalBySource) {
     monitor.AddChemicalChange(8, 1);
     monitor.RecordChemicalChange(10, 1);
 
-    const std::string tick = std::to_string(appState.tickCount) + '|';
+    const std::string tick = std::to_string(gameTime.tickCount) + '|';
     const std::string head = "MONCHEM1|" + std::to_string(monitor.GetSession()) + "|0|" + tick;
     const std::string nine = "9|5|1|3|0|0|-0.25|2|" + tick + "9|5|2|1|0|0|0.5|1|" + tick;
     std::ostringstream one, all;

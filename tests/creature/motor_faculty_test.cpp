@@ -4,7 +4,7 @@
 
 #include "creature/creature_test.h"
 #include "creature/sensory_faculty.h"
-#include "foundation/app_state.h"
+#include "foundation/player_choices.h"
 #include "script/install_script.h"
 
 namespace {
@@ -77,7 +77,7 @@ TEST_F(MotorFacultyTest, ThingsBringTheirOwnScripts) {
     EXPECT_EQ(Decide(toys, 1), 3);
     InstallFor({2, 40, 1}, 16, 4);
     EXPECT_EQ(Decide(toys, 0), 0) << "only for what is done to it";
-    appState.itOverrideScripts = false;
+    playerChoices.itOverrideScripts = false;
     EXPECT_EQ(Decide(toys, 1), 1);
 }
 

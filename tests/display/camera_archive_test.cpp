@@ -74,7 +74,7 @@ TEST_F(SavedCameraTest, ComeBackInEveryFormat) {
         for (const int version : {66, 39}) {
             SCOPED_TRACE(std::to_string(static_cast<int>(dialect)) + ", " +
                          std::to_string(version));
-            appState.dialect = dialect;
+            thisGame.dialect = dialect;
             Camera().scrollingEnabled = false;
             Camera().dragging = true;
             const Rect view = Camera().GetViewRect();

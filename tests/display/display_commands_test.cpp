@@ -95,7 +95,7 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
 }
 
 TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
-    appState.windowedEdgeScrolling = true;
+    playerChoices.windowedEdgeScrolling = true;
     Camera().pointerImage = agent->GetMainImage();
     const auto scrolled = [&](const std::string& script) {
         CheckScripts({{OnAgent(script), ""}});

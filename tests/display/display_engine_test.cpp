@@ -79,10 +79,10 @@ TEST_F(DisplayTest, KeepsScalesWithinLimits) {
     EXPECT_EQ(Engine().GetViewWidth(), 400);
     EXPECT_EQ(Engine().GetInterfaceWidth(), 400);
     EXPECT_EQ(Engine().GetLogicalWidth(), 800);
-    appState.refreshView = false;
+    appRequests.refreshView = false;
     Engine().SaveInterfaceScale(1.25f);
     EXPECT_EQ(Configurator::User().GetString("InterfaceScale"), "1.25");
-    EXPECT_TRUE(appState.refreshView);
+    EXPECT_TRUE(appRequests.refreshView);
 }
 
 TEST_F(DisplayTest, UploadsWhatHasChanged) {
@@ -265,13 +265,13 @@ TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
     DrawList::Add(sprite);
     EXPECT_EQ(RenderWindow().At(5, 5), red);
     EXPECT_FALSE(Camera().Render(16, true, false));
-    appState.refreshView = false;
+    appRequests.refreshView = false;
     Engine().MarkDeviceLost();
     testing::internal::CaptureStdout();
     Engine().PollDeviceRecovery();
     EXPECT_NE(testing::internal::GetCapturedStdout().find(" recreated after device loss: "),
               std::string::npos);
-    EXPECT_TRUE(appState.refreshView);
+    EXPECT_TRUE(appRequests.refreshView);
     EXPECT_TRUE(Camera().Render(16, true, false));
     EXPECT_EQ(RenderWindow().At(5, 5), red);
 
@@ -281,7 +281,7 @@ TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
 }
 
 TEST_F(DisplayTest, PlaysEveryTransitionToTheNewView) {
-    appState.screenTransitionTime = 1;
+    playerChoices.screenTransitionTime = 1;
     WriteBackground("old", 7, std::vector<std::uint16_t>(35, red565));
     WriteBackground("new", 7, std::vector<std::uint16_t>(35, blue565));
     for (int transition = 1; transition <= 6; ++transition) {

@@ -14,7 +14,6 @@
 #include "display/gpu/gpu_display_engine.h"
 #include "display/main_camera.h"
 #include "display/sdl/sdl_display_engine.h"
-#include "foundation/app_state.h"
 #include "images/bitmap.h"
 #include "images/image_codecs.h"
 #include "images/pixel.h"

@@ -7,7 +7,7 @@
 
 #include "display/cloned_entity_image.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "images/picture_files.h"
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
@@ -76,7 +76,7 @@ TEST_F(EntityImageTest, PosesCountFromTheBase) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "case " << &c - cases);
-        appState.dialect = c.dialect;
+        thisGame.dialect = c.dialect;
         EntityImage image(File("body.c16"), c.count, 5, 100, 200, c.first);
         EXPECT_EQ(image.SetBase(c.base), c.baseTaken);
         EXPECT_EQ(image.SetPose(c.pose), c.poseTaken);
@@ -247,7 +247,7 @@ TEST_F(EntityImageTest, ComesBackFromWorldsOfEveryAge) {
         for (const int version : {66, 56, 54, 52, 51, 50, 48, 47, 44, 42, 41, 39, 33, 25, 22, 21}) {
             SCOPED_TRACE(testing::Message()
                          << "version " << version << ", dialect " << static_cast<int>(dialect));
-            appState.dialect = dialect;
+            thisGame.dialect = dialect;
             EntityImage image(File("Body.C16"), 6, 5, -100, 200, 1, 2);
             image.SetOverlayGallery(File("hat.s16"), 0);
             image.SetBase(1);
@@ -353,7 +353,7 @@ TEST_F(EntityImageTest, ClonesKeepPixelsOfTheirOwn) {
     ClonedEntityImage empty(File("empty.s16"), 5, 10, 20, 0, 0);
     EXPECT_EQ(Load<ClonedEntityImage>(Save(empty, 66))->GetWidth(), 0);
     // Between two versions, worlds of the direct display held only the file.
-    appState.dialect = Dialect::DirectDisplay;
+    thisGame.dialect = Dialect::DirectDisplay;
     ClonedEntityImage image(File("Body.C16"), 5, 10, 20, 0, 0);
     image.SetPose(4);
     EXPECT_EQ(Load<ClonedEntityImage>(Save(image, 39))->GetWidth(), 14);

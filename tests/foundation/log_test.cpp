@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/error_message.h"
 #include "support/temporary_folder.h"
 
@@ -72,9 +72,9 @@ TEST_F(LogTest, KeepsLinesOfSeveralThreadsWhole) {
 TEST_F(LogTest, AnErrorThatNobodySeesIsLoggedAndPassesOn) {
     FlightRecorder::SetMask(1);
     setenv("K7Q_DIALOGS", "0", 1);
-    const bool quit = appState.quit;
+    const bool quit = appRequests.quit;
     ErrorMessageHandler::Show("file_error", 3, "Here", "100%s.txt");
-    EXPECT_EQ(appState.quit, quit);
+    EXPECT_EQ(appRequests.quit, quit);
     const std::string text = "The file \"100%s.txt\" is empty";
     EXPECT_EQ(Lines().find("Error dialog (Here): " + text + "\nError in: Here\n" + text + "\n\n" +
                            SystemInfo::OSVersion()),

@@ -10,10 +10,10 @@
 #include <vector>
 
 #include "display/cloned_entity_image.h"
-#include "foundation/app_state.h"
 #include "foundation/archive.h"
 #include "foundation/catalogue.h"
 #include "foundation/exception.h"
+#include "foundation/this_game.h"
 #include "images/creature_gallery.h"
 #include "images/gallery.h"
 #include "images/pixel.h"
@@ -110,7 +110,7 @@ const std::map<std::string, std::function<void(std::string)>> readers = {
              VivarionsArchive archive(stream, static_cast<std::uint8_t>(content[0]) % 66 + 1);
              archive.WriteBytes(content.data() + 2, content.size() - 2);
          }
-         appState.dialect = static_cast<Dialect>(static_cast<std::uint8_t>(content[1]) % 3);
+         thisGame.dialect = static_cast<Dialect>(static_cast<std::uint8_t>(content[1]) % 3);
          VivarionsArchive archive(stream);
          ClonedEntityImage image;
          image.Read(archive);

@@ -13,9 +13,9 @@
 #include "agents/agent_manager.h"
 #include "app/app.h"
 #include "app/config_start.h"
-#include "foundation/app_state.h"
 #include "foundation/directory_manager.h"
 #include "script/request.h"
+#include "support/kept_state.h"
 #include "support/opened_archive.h"
 #include "support/temporary_folder.h"
 #include "world/world.h"
@@ -24,7 +24,7 @@
 // Run it with SDL_VIDEO_DRIVER=dummy and SDL_AUDIO_DRIVER=dummy.
 class StartedGame {
 public:
-    StartedGame() : begun(appState) {
+    StartedGame() {
         std::setlocale(LC_NUMERIC, "C");
         std::filesystem::copy(SOURCE_DIR "/content/starter", folder.Path(),
                               std::filesystem::copy_options::recursive);
@@ -49,7 +49,7 @@ public:
         archive.Finish();
         saved.emplace(stream.str());
         App::CloseWorld();
-        begun = appState;
+        begun = SharedState();
     }
 
     static void Tick(int count = 1) {
@@ -59,7 +59,7 @@ public:
 
     // The world as it was saved, or as the damaged archive tells. False when it can't be read.
     bool Restore(World& world, const std::string& archive) const {
-        appState = begun;
+        begun.Restore();
         world.SetName("Vale");
         std::istringstream stream(archive);
         VivarionsArchive reader(stream);
@@ -75,5 +75,5 @@ public:
     std::optional<OpenedArchive> saved;
 
 private:
-    AppState begun;
+    SharedState begun;
 };

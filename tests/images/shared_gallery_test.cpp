@@ -6,7 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "images/image_conversion.h"
 #include "images/picture_files.h"
 #include "support/temporary_folder.h"
@@ -177,9 +177,9 @@ TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
         ASSERT_TRUE(gallery.GetBitmap(0)->GetRGBA(pixels.data())) << name;
         EXPECT_EQ(pixels[0], 0xFF0000FF) << name;
     }
-    ASSERT_EQ(appState.imageConversionFailures.size(), 1u);
-    EXPECT_NE(appState.imageConversionFailures[0].find("Failed to copy '"), std::string::npos);
-    appState.imageConversionFailures.clear();
+    ASSERT_EQ(appRequests.imageConversionFailures.size(), 1u);
+    EXPECT_NE(appRequests.imageConversionFailures[0].find("Failed to copy '"), std::string::npos);
+    appRequests.imageConversionFailures.clear();
 }
 
 // The disk may also fill up, or the game be killed, at any moment of the conversion.

@@ -1,4 +1,4 @@
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 #include "script/agent_command_test.h"
 
 namespace {
@@ -80,9 +80,9 @@ TEST_F(LifeHistoryCommandTest, CountDaysWhateverTheirLength) {
             EXPECT_EQ(RunRequest("execute\n" + now).code, 0);
             *part = before;
         }
-        appState.tickLength = length;
+        gameTime.tickLength = length;
         EXPECT_EQ(RunRequest("execute\n" + now).code, 0);
-        appState.tickLength = 50;
+        gameTime.tickLength = 50;
     }
 }
 

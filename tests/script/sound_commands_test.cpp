@@ -1,4 +1,5 @@
-#include "foundation/app_state.h"
+#include "foundation/player_choices.h"
+#include "foundation/this_game.h"
 #include "script/agent_command_test.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
@@ -12,7 +13,7 @@ class SoundCommandTest : public AgentCommandTest {
 protected:
     SoundCommandTest() {
         SoundManager::effects = &effects;
-        appState.soundsAtMaximumLevel = true;
+        playerChoices.soundsAtMaximumLevel = true;
     }
     ~SoundCommandTest() override {
         AgentManager::Instance().KillAllAgents();
@@ -91,7 +92,7 @@ TEST_F(SoundCommandTest, SetTheVolumeOfEverything) {
     EXPECT_EQ(0.5f, music.volume);
     MusicManager::current = nullptr;
 
-    appState.dialect = Dialect::Village;
+    thisGame.dialect = Dialect::Village;
     CheckScripts(
         {{"volm 20 0 outv volm 0 outv game \"engine_mute\" volm 0 0 outv game "
           "\"engine_mute\" volm -100 1 outv volm 1 outv volm 0",

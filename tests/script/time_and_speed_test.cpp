@@ -1,8 +1,11 @@
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
+#include "foundation/player_choices.h"
+#include "foundation/this_game.h"
 #include "script/request_table.h"
+#include "support/kept_state.h"
 
 TEST(TimeAndSpeed, SettingsStayInTheirLimits) {
-    const AppState before = appState;
+    const KeptState before;
     CheckScripts({
         {"buzz 0 outv buzz buzz -5 outv buzz buzz 40 outv buzz", "|1|1|40"},
         {"wspd 0 outv wspd wspd -3 outv wspd wspd 5000 outv wspd wspd 25 outv wspd",
@@ -10,12 +13,11 @@ TEST(TimeAndSpeed, SettingsStayInTheirLimits) {
         {"outv scol 0 5 [] [] outv scol -1 0 [] [] outv scol 4 1 [9] [7 8]", "555"},
         {"outv vmjr outv vmnr", "|2|296"},
     });
-    EXPECT_EQ(appState.scrollSpeedsUp, std::vector<std::uint8_t>{9});
-    EXPECT_EQ(appState.scrollSpeedsDown, (std::vector<std::uint8_t>{7, 8}));
-    appState.tickDurations.fill(10);
-    appState.gameName = "Quayholm";
+    EXPECT_EQ(playerChoices.scrollSpeedsUp, std::vector<std::uint8_t>{9});
+    EXPECT_EQ(playerChoices.scrollSpeedsDown, (std::vector<std::uint8_t>{7, 8}));
+    gameTime.tickDurations.fill(10);
+    thisGame.name = "Quayholm";
     CheckScripts({{"outv pace outs gnam", "0.500000Quayholm"}});
-    appState = before;
 }
 
 TEST(TimeAndSpeed, TellsTheDate) {

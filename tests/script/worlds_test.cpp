@@ -8,12 +8,12 @@
 TEST(Worlds, AreAskedForAndServedByTheNextTick) {
     const GameFolder game;
     CheckScripts({{"load \"My Vale\"", ""}});
-    EXPECT_EQ(appState.pendingWorldName, "My Vale");
+    EXPECT_EQ(appRequests.pendingWorldName, "My Vale");
     for (const std::string& name : {std::string("../Vale"), std::string(300, 'x')}) {
         CheckScripts({{"load \"" + name + "\" save quit", "The world can't be read", failed}});
     }
-    EXPECT_EQ(appState.pendingWorldName, "My Vale");
-    EXPECT_TRUE(appState.saveRequested && appState.quitRequested);
+    EXPECT_EQ(appRequests.pendingWorldName, "My Vale");
+    EXPECT_TRUE(appRequests.saveRequested && appRequests.quitRequested);
 }
 
 // A joke in a gift may end each start of the game after half a second.
@@ -36,15 +36,15 @@ TEST(Worlds, NobodyHasToLiveWithAGameThatEndsByItself) {
         return int(answer);
     });
     for (const auto& run : runs) {
-        appState.scriptsMayQuit = true;
-        appState.quitRequested = false;
+        appRequests.scriptsMayQuit = true;
+        appRequests.quitRequested = false;
         inputEventQueue = {};
         if (run.playerActs) inputEventQueue.NotePlayerActs();
         asked = 0;
         answer = run.answer;
         CheckScripts({{"quit quit", ""}});
         EXPECT_EQ(run.asked, asked);
-        EXPECT_EQ(run.ends, appState.quitRequested);
+        EXPECT_EQ(run.ends, appRequests.quitRequested);
     }
 }
 

@@ -7,7 +7,7 @@
 
 #include <csignal>
 
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 #include "sound/recorded_sound.h"
 #include "support/game_folder.h"
 
@@ -129,12 +129,12 @@ TEST(SoundManager, IsSilentWhileTicksHurry) {
     GameFolder game;
     const RecordedSound sound(game);
     SoundManager manager;
-    appState.fastTicks = true;
+    gameTime.fastTicks = true;
     const SoundHandle kept = Play(manager, {.looping = true, .controlled = true});
     const SoundHandle shot = Play(manager, {});
     EXPECT_FALSE(manager.IsPlaying(kept));
     manager.Update();
-    appState.fastTicks = false;
+    gameTime.fastTicks = false;
     manager.Update();
     EXPECT_TRUE(manager.IsPlaying(kept));
     EXPECT_FALSE(manager.IsPlaying(shot));

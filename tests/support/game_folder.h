@@ -1,10 +1,9 @@
 #pragma once
 
-#include <utility>
-
-#include "foundation/app_state.h"
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
+#include "foundation/this_game.h"
+#include "support/kept_state.h"
 #include "support/temporary_folder.h"
 
 // An empty game in a folder of a test's own, which is also the working folder: the directory
@@ -13,22 +12,21 @@ class GameFolder : public TemporaryFolder {
 public:
     explicit GameFolder(std::string_view machineSettings = "\"Main Directory\" .\n",
                         std::string_view userSettings = "SplitDirectory 0\n")
-        : scope(Path()), stateBefore(appState) {
+        : scope(Path()) {
         Write("machine.cfg", machineSettings);
         Write("user.cfg", userSettings);
         Configurator::Machine().Read("machine.cfg");
         Configurator::User().Read("user.cfg");
-        appState.gameName = Configurator::GetMachineString("Game Name");
+        thisGame.name = Configurator::GetMachineString("Game Name");
         DirectoryManager::ReadFromConfigurationFiles();
     }
     ~GameFolder() {
         DirectoryManager::Reset();
         Configurator::Machine().Clear();
         Configurator::User().Clear();
-        appState = std::move(stateBefore);
     }
 
 private:
     WorkingFolderScope scope;
-    AppState stateBefore;
+    const KeptState stateBefore;
 };

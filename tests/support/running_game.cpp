@@ -72,9 +72,12 @@ int RunningGame::Launch(const std::vector<std::string>& words, const std::string
 
 void RunningGame::Start() {
     process = Launch({program}, "", "output.txt");
+    // It holds what a killed one has left for a moment, to remove it.
+    int looks = 0;
     bool serves = false;
     const auto isDecided = [&] {
-        serves = std::ranges::count(SharedMemory::FindOwned("_mem"), name) > 0;
+        looks = std::ranges::count(SharedMemory::FindOwned("_mem"), name) > 0 ? looks + 1 : 0;
+        serves = looks > 1;
         return serves || waitpid(process, nullptr, WNOHANG) != 0;
     };
     EXPECT_TRUE(Await(isDecided) && serves) << "The game doesn't serve requests:\n" << GetOutput();

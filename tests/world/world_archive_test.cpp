@@ -2,7 +2,7 @@
 
 #include "agents/agent_world.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "script/scriptorium.h"
 #include "support/game_folder.h"
 
@@ -24,7 +24,7 @@ void WriteNoObjects(VivarionsArchive& archive, int count) {
 std::string WriteOldWorld(int version, AgentWorld& here, const AgentHandle& agent) {
     std::ostringstream stream;
     VivarionsArchive archive(stream, version);
-    const bool isVillage = appState.dialect == Dialect::Village;
+    const bool isVillage = thisGame.dialect == Dialect::Village;
     archive.WriteString("secret");
     archive.WriteInt(0);
     if (version >= 24) WriteTints(archive);
@@ -88,7 +88,7 @@ TEST(WorldArchive, ReadsWorldsOfOlderEngines) {
             SCOPED_TRACE(testing::Message()
                          << version << " of dialect " << static_cast<int>(dialect));
             const GameFolder game;
-            appState.dialect = dialect;
+            thisGame.dialect = dialect;
             AgentWorld here;
             here.Tick();  // events that another test has left would be saved in today's form
             here.Install({2, 1, 1, 9}, "setv ov00 _p1_ setv ov01 _p2_");

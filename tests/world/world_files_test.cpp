@@ -91,7 +91,7 @@ TEST_F(WorldFiles, ComesBackWithOddVariables) {
         world->GetGameVar(name).SetBlob("a packed agent");
     }
     for (const Dialect dialect : {Dialect::Standard, Dialect::Village}) {
-        appState.dialect = dialect;
+        thisGame.dialect = dialect;
         ASSERT_TRUE(world->Save() && Load());
     }
     EXPECT_EQ(0, world->GetMetabolicFairness());

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <charconv>
 
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/picture_formats.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "images/shared_gallery.h"
 #include "platform/paths.h"
 #include "world/world.h"
@@ -163,7 +163,7 @@ std::vector<std::uint8_t> BodyPart::ReadJointsFile(std::size_t numbersInLine) co
 
 template <class Record>
 void BodyPart::Describe(Record& r) {
-    const bool oldVillage = r.Version() < 24 && appState.dialect == Dialect::Village;
+    const bool oldVillage = r.Version() < 24 && thisGame.dialect == Dialect::Village;
     std::int32_t unused = 0;
     r.Int(angle);
     r.Int(poseOffset);

@@ -7,10 +7,10 @@
 #include <tuple>
 #include <vector>
 
-#include "foundation/app_state.h"
 #include "foundation/file_path.h"
 #include "foundation/picture_formats.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "platform/paths.h"
 
 namespace {
@@ -41,7 +41,7 @@ std::map<NameRequest, std::string>& FoundFiles() {
 std::string MakePrefix(std::optional<std::int32_t> overlayGallery) {
     if (!overlayGallery) return {};
     if (*overlayGallery > 0) return "over" + std::to_string(*overlayGallery) + "_";
-    return appState.dialect == Dialect::Village ? "over0_" : "over_";
+    return thisGame.dialect == Dialect::Village ? "over0_" : "over_";
 }
 
 // What a name tells without its prefix and extension. Players' folders hold all kinds of names.

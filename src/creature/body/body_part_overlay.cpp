@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "creature/body/body_part.h"
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "images/shared_gallery.h"
 
 // The file of clothes that fits the wearer best; empty when there is none.
@@ -85,7 +85,7 @@ void BodyPartOverlay::Describe(Record& r) {
     PersistentObject* wearer = owner;
     r.Others(wearer);  // whoever reads it is its owner
     r.Text(overlayName);
-    const bool oldVillage = version < 24 && appState.dialect == Dialect::Village;
+    const bool oldVillage = version < 24 && thisGame.dialect == Dialect::Village;
     for (std::size_t k = 0; k < layerCount; ++k) {
         r.Int(worn.set[k]);
         if (oldVillage) r.Int(worn.gallery[k]);

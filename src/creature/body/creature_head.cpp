@@ -1,8 +1,8 @@
 #include "creature/body/creature_head.h"
 
-#include "foundation/app_state.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/this_game.h"
 
 namespace {
 
@@ -10,7 +10,7 @@ constexpr std::int32_t picturesOfFace = 2 * picturesInSet;
 
 // Worlds of one dialect show clothes in place of the part under them.
 bool MayChange(const BodyPart& part, bool lowestLayerOnly) {
-    if (appState.dialect != Dialect::Village) return true;
+    if (thisGame.dialect != Dialect::Village) return true;
     const BodyPartOverlay& clothes = part.GetOverlay();
     return !(lowestLayerOnly ? clothes.IsWorn(0) : clothes.IsAnythingWorn());
 }
@@ -111,7 +111,7 @@ void CreatureHead::Describe(Record& r) {
     r.Int(hairSet);
     std::int32_t ownImages = static_cast<std::int32_t>(imageCount);  // known from its gallery
     r.Int(ownImages);
-    if (Record::Reading() && r.Version() < 24 && appState.dialect == Dialect::Village) {
+    if (Record::Reading() && r.Version() < 24 && thisGame.dialect == Dialect::Village) {
         r.Int(animatedExpression);
         r.Int(animatedTicks);
     }

@@ -7,7 +7,7 @@
 #include "display/background.h"
 #include "display/console.h"
 #include "display/gpu/gpu_display_engine.h"
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 #include "images/pixel.h"
 
 void GPUDisplayEngine::RenderView(Background& background, const DrawableObjectHandler& view,
@@ -17,7 +17,7 @@ void GPUDisplayEngine::RenderView(Background& background, const DrawableObjectHa
         // A view that was drawn but not shown.
         if (!batcher.IsEmpty()) Flush();
         constexpr std::uint64_t timeRestarts = 4'096'000;
-        batcher.time = static_cast<float>(appState.runTime % timeRestarts) * 0.001f;
+        batcher.time = static_cast<float>(gameTime.runTime % timeRestarts) * 0.001f;
         textures.now = SDL_GetTicks();
         for (RenderTexture* picture : {&snapshot, &scene, &otherScene}) {
             GPUDevice::ReleaseIdle(*picture);

@@ -1,7 +1,7 @@
-#include "foundation/app_state.h"
 #include "foundation/file_path.h"
 #include "foundation/numbers.h"
 #include "foundation/picture_formats.h"
+#include "foundation/this_game.h"
 #include "images/draw_options.h"
 #include "images/picture_names.h"
 #include "platform/paths.h"
@@ -128,7 +128,7 @@ void AgentHandlers::Command_OUTL(VEXOMachine& machine) {
     const auto green = static_cast<std::uint8_t>(machine.FetchInteger());
     const auto blue = static_cast<std::uint8_t>(machine.FetchInteger());
     const std::int32_t thickness =
-        appState.dialect == Dialect::DirectDisplay ? 1 : machine.FetchInteger();
+        thisGame.dialect == Dialect::DirectDisplay ? 1 : machine.FetchInteger();
     if (on != 0) {
         (*target).SetOutline(red, green, blue, thickness);
     } else {

@@ -1,7 +1,7 @@
 #include "agents/agent_manager.h"
 #include "agents/script_event.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
+#include "foundation/this_game.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/scriptorium.h"
@@ -100,7 +100,7 @@ void AgentHandlers::Command_BHVR(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t permissions = machine.FetchInteger();
     Agent& agent = *target;
-    if (appState.dialect != Dialect::Village && !HasPromisedScripts(agent, permissions)) {
+    if (thisGame.dialect != Dialect::Village && !HasPromisedScripts(agent, permissions)) {
         VEXOMachine::ThrowRunError(RunError::NoScriptToPermit, permissions);
     }
     agent.permissions = permissions;

@@ -1,7 +1,7 @@
 #include "display/display_engine.h"
 #include "display/main_camera.h"
 #include "display/remote_camera.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/log.h"
 #include "foundation/numbers.h"
 #include "map/map.h"
@@ -240,7 +240,7 @@ void DisplayHandlers::Command_DMAP(VEXOMachine& machine) {
 HELP(DisplayHandlers,
      Command_WDOW) = "Switches between a window and the full screen, before the next tick.";
 void DisplayHandlers::Command_WDOW(VEXOMachine&) {
-    appState.toggleFullScreen = true;
+    appRequests.toggleFullScreen = true;
 }
 
 HELP(DisplayHandlers,

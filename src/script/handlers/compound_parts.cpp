@@ -2,7 +2,7 @@
 
 #include "agents/agent_manager.h"
 #include "agents/ui_text.h"
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "images/picture_names.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -93,7 +93,7 @@ void CompoundHandlers::Command_PAT_DULL(VEXOMachine& machine) {
     NewPart part(machine);
     const PartPicture picture = part.FetchPicture();
     const std::int32_t imageCount =
-        appState.dialect == Dialect::DirectDisplay ? machine.FetchInteger() : 0;
+        thisGame.dialect == Dialect::DirectDisplay ? machine.FetchInteger() : 0;
     part.Add(std::make_unique<CompoundPart>(picture, imageCount));
 }
 

@@ -1,6 +1,6 @@
 #include "agents/pointer_agent.h"
 #include "creature/motor_faculty.h"
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
 
@@ -12,7 +12,7 @@ constexpr std::int32_t noClothes = -1;
 // Content of one dialect counts on hearing of it.
 void CheckLayer(const char* command, std::int32_t layer) {
     constexpr std::int32_t lastLayer = 3;
-    if (appState.dialect != Dialect::Village || (layer >= allLayers && layer <= lastLayer)) return;
+    if (thisGame.dialect != Dialect::Village || (layer >= allLayers && layer <= lastLayer)) return;
     throw BasicException(
         FormatText("%s: costume layer %d out of range (-1 for all layers, or 0..%d)", command,
                    layer, lastLayer));

@@ -4,7 +4,7 @@
 #include "creature/monitor.h"
 #include "creature/motor_faculty.h"
 #include "creature/sensory_faculty.h"
-#include "foundation/app_state.h"
+#include "foundation/debug_aids.h"
 #include "foundation/random.h"
 #include "script/handlers/creature_access.h"
 #include "script/handlers/handlers.h"
@@ -95,7 +95,7 @@ HELP(CreatureHandlers, Command_DSEE) =
     "Frames all agents that creatures have in mind (1), or none (0).  Those that they attend to "
     "are red.";
 void CreatureHandlers::Command_DSEE(VEXOMachine& machine) {
-    appState.attentionHighlight = machine.FetchInteger() != 0;
+    debugAids.attentionHighlight = machine.FetchInteger() != 0;
 }
 
 // ---- Drives and other loci ----------------------------------------------------------------------

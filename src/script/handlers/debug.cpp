@@ -2,8 +2,8 @@
 #include "display/display_engine.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
-#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
+#include "foundation/game_time.h"
 #include "script/debug_state.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -54,13 +54,13 @@ HELP(DebugHandlers, Command_DBG_PAWS) =
     "tools still run.  @#DBG: PLAY@ goes on, @#DBG: TOCK@ lets one tick through.  See also @#PAWS@ "
     "and, for the game's own pause button, @#WPAU@.";
 void DebugHandlers::Command_DBG_PAWS(VEXOMachine&) {
-    appState.running = false;
+    gameTime.running = false;
 }
 
 HELP(DebugHandlers, Command_DBG_PLAY) =
     "Lets the game go on after @#DBG: PAWS@, and ends the stepping of @#DBG: TACK@.";
 void DebugHandlers::Command_DBG_PLAY(VEXOMachine&) {
-    appState.running = true;
+    gameTime.running = true;
     debugState.holding = false;
     debugState.tackedAgent = nullptr;
 }
@@ -68,12 +68,12 @@ void DebugHandlers::Command_DBG_PLAY(VEXOMachine&) {
 HELP(DebugHandlers,
      IntegerRV_PAWS) = "Returns 1 if the game is paused by @#DBG: PAWS@, or 0 if it runs.";
 std::int32_t DebugHandlers::IntegerRV_PAWS(VEXOMachine&) {
-    return !appState.running;
+    return !gameTime.running;
 }
 
 HELP(DebugHandlers, Command_DBG_TOCK) = "Runs one tick while the game is paused by @#DBG: PAWS@.";
 void DebugHandlers::Command_DBG_TOCK(VEXOMachine&) {
-    appState.singleStep = true;
+    gameTime.singleStep = true;
 }
 
 HELP(DebugHandlers, Command_DBG_FLSH) =

@@ -1,4 +1,4 @@
-#include "foundation/app_state.h"
+#include "foundation/this_game.h"
 #include "platform/system_text.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
@@ -18,7 +18,7 @@ std::int32_t GeneralHandlers::IntegerRV_VMNR(VEXOMachine&) {
 HELP(GeneralHandlers,
      StringRV_GNAM) = "Returns the name of the game that is running, as machine.cfg gives it.";
 void GeneralHandlers::StringRV_GNAM(VEXOMachine&, std::string& result) {
-    result = DecodeText(appState.gameName);
+    result = DecodeText(thisGame.name);
 }
 
 HELP(GeneralHandlers, Command_BANG) = "Does nothing.";

@@ -1,7 +1,7 @@
 #include "agents/agent_manager.h"
 #include "creature/creature.h"
 #include "creature/linguistic_faculty.h"
-#include "foundation/app_state.h"
+#include "foundation/game_time.h"
 #include "heredity/history.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
@@ -309,23 +309,23 @@ void HistoryHandlers::StringRV_HIST_PREV(VEXOMachine& machine, std::string& resu
 HELP(HistoryHandlers,
      IntegerRV_HIST_SEAN) = "Returns the season of a given time, as @#SEAN@ does for now.";
 std::int32_t HistoryHandlers::IntegerRV_HIST_SEAN(VEXOMachine& machine) {
-    return World::Current()->calendar.GetSeason(FetchTick(machine), appState.tickLength);
+    return World::Current()->calendar.GetSeason(FetchTick(machine), gameTime.tickLength);
 }
 
 HELP(HistoryHandlers,
      IntegerRV_HIST_TIME) = "Returns the time of day of a given time, as @#TIME@ does for now.";
 std::int32_t HistoryHandlers::IntegerRV_HIST_TIME(VEXOMachine& machine) {
-    return World::Current()->calendar.GetTimeOfDay(FetchTick(machine), appState.tickLength);
+    return World::Current()->calendar.GetTimeOfDay(FetchTick(machine), gameTime.tickLength);
 }
 
 HELP(HistoryHandlers, IntegerRV_HIST_YEAR) =
     "Returns the number of years before a given time, as @#YEAR@ does for now.";
 std::int32_t HistoryHandlers::IntegerRV_HIST_YEAR(VEXOMachine& machine) {
-    return World::Current()->calendar.GetYear(FetchTick(machine), appState.tickLength);
+    return World::Current()->calendar.GetYear(FetchTick(machine), gameTime.tickLength);
 }
 
 HELP(HistoryHandlers, IntegerRV_HIST_DATE) =
     "Returns the day of its season for a given time, as @#DATE@ does for now.";
 std::int32_t HistoryHandlers::IntegerRV_HIST_DATE(VEXOMachine& machine) {
-    return World::Current()->calendar.GetDay(FetchTick(machine), appState.tickLength);
+    return World::Current()->calendar.GetDay(FetchTick(machine), gameTime.tickLength);
 }

@@ -1,7 +1,7 @@
 #include "display/camera_sprite.h"
 #include "display/display_engine.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
+#include "foundation/player_choices.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"
 #include "map/map.h"
@@ -95,7 +95,7 @@ void MapHandlers::Command_BKGD(VEXOMachine& machine) {
     if (!map.SetBackground(id, name)) VEXOMachine::ThrowRunError(RunError::CantShowBackground);
     if (id != map.GetCurrentMetaRoom()) return;
     MainCamera& camera = MainCamera::Instance();
-    if (appState.screenTransitions && transition >= 1 && transition <= 6) {
+    if (playerChoices.screenTransitions && transition >= 1 && transition <= 6) {
         camera.UpdateView(false);
         DisplayEngine::Instance().CaptureTransitionFrame();
     }

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
+#include "foundation/this_game.h"
 #include "map/map.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/sound_access.h"
@@ -47,7 +47,7 @@ void SetMetaRoomMusic(Vector2 point, const std::string& track) {
 
 // In these games MIDI has a volume of its own kind, which a GAME variable keeps.
 bool IsVillage() {
-    return appState.dialect == Dialect::Village;
+    return thisGame.dialect == Dialect::Village;
 }
 
 enum Channel { effectsChannel, midiChannel, musicChannel };

@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
 #include "foundation/player_settings.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "heredity/history.h"
 #include "pray/export/creature_export.h"
 #include "pray/export/creature_import.h"
@@ -18,7 +18,7 @@ namespace {
 // Older engines read the classic form, which leaves out what only this one knows.
 bool NeedsExtendedForm(const Creature& creature) {
     return ReadIntegerSetting("CompatibleExports") == 0 &&
-           (creature.NeedsExtendedExport() || appState.dialect != Dialect::Standard);
+           (creature.NeedsExtendedExport() || thisGame.dialect != Dialect::Standard);
 }
 
 // After the creature's name and moniker. A dash would stand before a language.

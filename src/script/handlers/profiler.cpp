@@ -3,8 +3,8 @@
 
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
-#include "foundation/app_state.h"
 #include "foundation/catalogue.h"
+#include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "script/handlers/handlers.h"
 #include "script/value_text.h"
@@ -29,14 +29,14 @@ void WriteReport(std::ostream& stream, const std::map<Classifier, Usage>& groups
         AppendFloat(text, value);
         return text;
     };
-    const std::int32_t ticks = appState.profiledTicks;
+    const std::int32_t ticks = gameTime.profiledTicks;
     stream << catalogue.Get("agent_profiler", 0) << ": " << ticks;
     if (ticks == 0) {
         stream << '\n' << ErrorReport::Header() << '\n';
         return;
     }
     stream << ' ' << catalogue.Get("agent_profiler", 1) << ": "
-           << number(appState.profiledPace / ticks) << " \n"
+           << number(gameTime.profiledPace / ticks) << " \n"
            << ErrorReport::Header() << "\n\n";
     for (int column = 0; column < 5; ++column) {
         stream << (column ? ", " : "") << catalogue.Get("agent_profiler_columns", column);
@@ -45,7 +45,7 @@ void WriteReport(std::ostream& stream, const std::map<Classifier, Usage>& groups
     double total = 0;
     for (const auto& [classifier, usage] : groups) {
         // As shares of the time that a tick may take.
-        const double share = Ratio(usage.seconds * 1000, appState.tickLength);
+        const double share = Ratio(usage.seconds * 1000, gameTime.tickLength);
         classifier.WriteText(stream);
         classifier.WriteHelpText(stream);
         stream << ", " << usage.updates << ", " << number(double{1} * usage.updates / ticks) << ", "
@@ -65,8 +65,8 @@ void DebugHandlers::Command_DBG_CPRO(VEXOMachine&) {
         agent->profileTime = 0;
         agent->profileCount = 0;
     }
-    appState.profiledTicks = 0;
-    appState.profiledPace = 0;
+    gameTime.profiledTicks = 0;
+    gameTime.profiledPace = 0;
     AgentManager::Instance().profiling = true;
 }
 
@@ -86,7 +86,7 @@ HELP(DebugHandlers, Command_DBG_PROF) =
     "while first.";
 void DebugHandlers::Command_DBG_PROF(VEXOMachine& machine) {
     bool& profiling = AgentManager::Instance().profiling;
-    if (appState.profiledTicks == 0) profiling = false;
+    if (gameTime.profiledTicks == 0) profiling = false;
     std::ostream& output = machine.RequireOutput();
     std::map<Classifier, Usage> groups;
     for (AgentWalk walk; Agent* agent = walk.Next();) {

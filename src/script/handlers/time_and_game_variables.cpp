@@ -1,4 +1,6 @@
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
+#include "foundation/debug_aids.h"
+#include "foundation/game_time.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
@@ -25,7 +27,7 @@ HELP(GeneralHandlers, IntegerRV_TIME) =
     "unless the @#GAME@ variable @#engine_LengthOfDayInMinutes@ says otherwise.";
 std::int32_t GeneralHandlers::IntegerRV_TIME(VEXOMachine&) {
     const World& world = *World::Current();
-    return world.calendar.GetTimeOfDay(world.GetTick(), appState.tickLength);
+    return world.calendar.GetTimeOfDay(world.GetTick(), gameTime.tickLength);
 }
 
 HELP(GeneralHandlers, IntegerRV_YEAR) =
@@ -33,7 +35,7 @@ HELP(GeneralHandlers, IntegerRV_YEAR) =
     "seasons together; see @#SEAN@ and @#DATE@.";
 std::int32_t GeneralHandlers::IntegerRV_YEAR(VEXOMachine&) {
     const World& world = *World::Current();
-    return world.calendar.GetYear(world.GetTick(), appState.tickLength);
+    return world.calendar.GetYear(world.GetTick(), gameTime.tickLength);
 }
 
 HELP(GeneralHandlers, IntegerRV_SEAN) =
@@ -42,7 +44,7 @@ HELP(GeneralHandlers, IntegerRV_SEAN) =
     "@#HIST SEAN@.";
 std::int32_t GeneralHandlers::IntegerRV_SEAN(VEXOMachine&) {
     const World& world = *World::Current();
-    return world.calendar.GetSeason(world.GetTick(), appState.tickLength);
+    return world.calendar.GetSeason(world.GetTick(), gameTime.tickLength);
 }
 
 HELP(GeneralHandlers, IntegerRV_DATE) =
@@ -50,7 +52,7 @@ HELP(GeneralHandlers, IntegerRV_DATE) =
     "variable @#engine_LengthOfSeasonInDays@ says otherwise.";
 std::int32_t GeneralHandlers::IntegerRV_DATE(VEXOMachine&) {
     const World& world = *World::Current();
-    return world.calendar.GetDay(world.GetTick(), appState.tickLength);
+    return world.calendar.GetDay(world.GetTick(), gameTime.tickLength);
 }
 
 HELP(GeneralHandlers, IntegerRV_WTIK) =
@@ -63,7 +65,7 @@ HELP(GeneralHandlers, IntegerRV_ETIK) =
     "Returns the number of ticks since the engine was started.  See also @#WTIK@, which is saved "
     "with the world.";
 std::int32_t GeneralHandlers::IntegerRV_ETIK(VEXOMachine&) {
-    return static_cast<std::int32_t>(appState.tickCount);
+    return static_cast<std::int32_t>(gameTime.tickCount);
 }
 
 HELP(GeneralHandlers, Variable_GAME) =
@@ -130,8 +132,8 @@ HELP(GeneralHandlers, IntegerRV_WOLF) =
 std::int32_t GeneralHandlers::IntegerRV_WOLF(VEXOMachine& machine) {
     const std::int32_t kept = machine.FetchInteger();
     const std::int32_t turned = machine.FetchInteger();
-    bool* const flags[] = {&appState.displayRendering, &appState.fastTicks, &appState.refreshOnce,
-                           &appState.autoKill};
+    bool* const flags[] = {&appRequests.displayRendering, &gameTime.fastTicks,
+                           &appRequests.refreshOnce, &debugAids.autoKill};
     std::int32_t bits = 0;
     for (int i = 0; i < 4; ++i) {
         bits |= *flags[i] << i;
@@ -140,6 +142,6 @@ std::int32_t GeneralHandlers::IntegerRV_WOLF(VEXOMachine& machine) {
     for (int i = 0; i < 4; ++i) {
         *flags[i] = bits >> i & 1;
     }
-    appState.refreshTitle = true;
+    appRequests.refreshTitle = true;
     return bits;
 }

@@ -4,7 +4,9 @@
 #include <clocale>
 #include <ctime>
 
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
+#include "foundation/game_time.h"
+#include "foundation/player_choices.h"
 #include "foundation/strings.h"
 #include "platform/system_text.h"
 #include "script/handlers/handlers.h"
@@ -70,14 +72,14 @@ HELP(GeneralHandlers, Command_BUZZ) =
     "which gives 20 ticks a second, and at least 1.  To let the player change the speed of the "
     "game, use @#WSPD@, which leaves the calendar alone.";
 void GeneralHandlers::Command_BUZZ(VEXOMachine& machine) {
-    appState.tickLength = std::max(machine.FetchInteger(), 1);
+    gameTime.tickLength = std::max(machine.FetchInteger(), 1);
 }
 
 HELP(GeneralHandlers, IntegerRV_BUZZ) =
     "Returns the interval between two ticks at normal speed, in milliseconds.  See the command "
     "@#BUZZ@.";
 std::int32_t GeneralHandlers::IntegerRV_BUZZ(VEXOMachine&) {
-    return appState.tickLength;
+    return gameTime.tickLength;
 }
 
 HELP(GeneralHandlers, Command_WSPD) =
@@ -86,8 +88,8 @@ HELP(GeneralHandlers, Command_WSPD) =
     "is @#BUZZ@ multiplied by WSPD / 50 milliseconds, if the computer is fast enough: see @#PACE@.";
 void GeneralHandlers::Command_WSPD(VEXOMachine& machine) {
     const std::int32_t speed = machine.FetchInteger();
-    appState.worldSpeed = speed == 0 ? 50 : std::clamp(speed, 1, 1000);
-    appState.refreshTitle = true;
+    gameTime.worldSpeed = speed == 0 ? 50 : std::clamp(speed, 1, 1000);
+    appRequests.refreshTitle = true;
 }
 
 HELP(GeneralHandlers, IntegerRV_WSPD) =
@@ -95,7 +97,7 @@ HELP(GeneralHandlers, IntegerRV_WSPD) =
     "WSPD.  The target real-time interval between ticks is @#BUZZ@ multiplied by WSPD / 50 "
     "milliseconds.";
 std::int32_t GeneralHandlers::IntegerRV_WSPD(VEXOMachine&) {
-    return appState.worldSpeed;
+    return gameTime.worldSpeed;
 }
 
 HELP(GeneralHandlers, Command_WPAU) =
@@ -117,14 +119,14 @@ HELP(GeneralHandlers, FloatRV_PACE) =
     "took, divided by the time that a tick may take.  Below 1 there is time to spare; above 1 the "
     "game runs slower than it should.";
 float GeneralHandlers::FloatRV_PACE(VEXOMachine&) {
-    return appState.GetPace();
+    return gameTime.GetPace();
 }
 
 HELP(GeneralHandlers, IntegerRV_RACE) =
     "Returns the milliseconds between the beginnings of the last two ticks.  Without load that is "
     "about @#BUZZ@ at normal speed.";
 std::int32_t GeneralHandlers::IntegerRV_RACE(VEXOMachine&) {
-    return appState.lastTickInterval;
+    return gameTime.lastTickInterval;
 }
 
 HELP(GeneralHandlers, IntegerRV_SCOL) =
@@ -142,8 +144,8 @@ std::int32_t GeneralHandlers::IntegerRV_SCOL(VEXOMachine& machine) {
     std::vector<std::uint8_t> slower;
     machine.FetchByteString(faster);
     machine.FetchByteString(slower);
-    appState.scrollMask = (appState.scrollMask & keep) ^ flip;
-    if (!faster.empty()) appState.scrollSpeedsUp = faster;
-    if (!slower.empty()) appState.scrollSpeedsDown = slower;
-    return appState.scrollMask;
+    playerChoices.scrollMask = (playerChoices.scrollMask & keep) ^ flip;
+    if (!faster.empty()) playerChoices.scrollSpeedsUp = faster;
+    if (!slower.empty()) playerChoices.scrollSpeedsDown = slower;
+    return playerChoices.scrollMask;
 }

@@ -3,9 +3,9 @@
 #include "agents/agent.h"
 #include "display/display_engine.h"
 #include "display/shader_pack.h"
-#include "foundation/app_state.h"
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "images/tint_manager.h"
 #include "map/map.h"
 #include "script/handlers/creature_access.h"
@@ -269,7 +269,7 @@ HELP(DisplayHandlers, Command_SCLE) =
     "in place of yesOrNo, 0 for scaleBy switches it off, and pose -1 scales the pictures "
     "themselves, which also changes the agent's size.";
 void DisplayHandlers::Command_SCLE(VEXOMachine& machine) {
-    if (appState.dialect == Dialect::Village) {
+    if (thisGame.dialect == Dialect::Village) {
         const std::int32_t pose = machine.FetchInteger();
         const float factor = machine.FetchFloat();
         RequireTarg(machine).SetScaleFactor(pose, factor, machine.GetPart());
@@ -303,7 +303,7 @@ HELP(DisplayHandlers, Command_ALPH) =
 void DisplayHandlers::Command_ALPH(VEXOMachine& machine) {
     std::int32_t alpha = machine.FetchInteger();
     std::int32_t on = machine.FetchInteger();
-    if (appState.dialect == Dialect::Village) std::swap(alpha, on);
+    if (thisGame.dialect == Dialect::Village) std::swap(alpha, on);
     RequireTarg(machine).SetAlpha(alpha, on != 0, machine.GetPart());
 }
 
@@ -317,7 +317,7 @@ void DisplayHandlers::Command_SHAD(VEXOMachine& machine) {
     const std::int32_t y = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
     // Images count the way from the shadow to the agent.
-    const std::int64_t sign = appState.dialect == Dialect::DirectDisplay ? 1 : -1;
+    const std::int64_t sign = thisGame.dialect == Dialect::DirectDisplay ? 1 : -1;
     RequireTarg(machine).SetShadow(value, ToInt32(sign * x), ToInt32(sign * y), on);
 }
 

@@ -4,13 +4,14 @@
 
 #include "agents/agent.h"
 #include "display/input_event_queue.h"
-#include "foundation/app_state.h"
+#include "foundation/app_requests.h"
 #include "foundation/archive.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
+#include "foundation/this_game.h"
 #include "platform/dialogs.h"
 #include "platform/paths.h"
 #include "script/handlers/handlers.h"
@@ -51,14 +52,14 @@ std::string FindPasswordOfNewWorld(const std::string& script) {
 // A joke or a slip may end the game soon after each start, and nobody could play it any more. So
 // the player is asked when that happens in two runs, one after the other.
 bool MayQuit(VEXOMachine& machine) {
-    if (appState.quitRequested || appState.screenSaverMode || !CanShowDialogs()) return true;
+    if (appRequests.quitRequested || thisGame.screenSaverMode || !CanShowDialogs()) return true;
     constexpr const char* mark = "EndedByItself";
     Configurator& user = Configurator::User();
     if (inputEventQueue.HasPlayerActed()) {
         user.Remove(mark);
         return true;
     }
-    if (!appState.scriptsMayQuit) return false;
+    if (!appRequests.scriptsMayQuit) return false;
     if (!user.Contains(mark)) {
         user.Set(mark, "1");
         return true;
@@ -68,14 +69,14 @@ bool MayQuit(VEXOMachine& machine) {
     text << "A script ends the game by itself, as in the last run:\n\n";
     machine.GetScript()->classifier.WriteText(text, true);
     const AgentHandle agent = machine.GetOwner();
-    Dialog dialog{.title = appState.gameName,
+    Dialog dialog{.title = thisGame.name,
                   .text = text.str(),
                   .buttons = {"End the game", "Play on"},
                   .defaultButton = goOn,
                   .answerUnseen = end};
     if (agent.IsLive()) dialog.buttons.push_back("Kill the agent");
     const int answer = ShowDialog(dialog);
-    if (answer == goOn) appState.scriptsMayQuit = false;
+    if (answer == goOn) appRequests.scriptsMayQuit = false;
     if (answer == kill) agent.GetAgentReference().EndForPlayer();
     return answer == end;
 }
@@ -84,7 +85,7 @@ bool MayQuit(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, Command_SAVE) = "Saves the world at the beginning of the next tick.";
 void GeneralHandlers::Command_SAVE(VEXOMachine&) {
-    appState.saveRequested = true;
+    appRequests.saveRequested = true;
 }
 
 HELP(GeneralHandlers, Command_LOAD) =
@@ -94,7 +95,7 @@ void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     if (name.empty() || IsPlainName(name)) {
         // In any other spelling it would take the player's save, and every start would open that.
-        appState.pendingWorldName = EqualsIgnoringCase(name, "Startup") ? "Startup" : name;
+        appRequests.pendingWorldName = EqualsIgnoringCase(name, "Startup") ? "Startup" : name;
     } else {
         ErrorMessageHandler::Show("archive_error", 4, "World::Load");
     }
@@ -117,7 +118,7 @@ void GeneralHandlers::Command_QUIT(VEXOMachine& machine) {
         text << " install script";
     }
     FlightRecorder::Log(FlightRecorder::Shutdown, "%s", text.str().c_str());
-    appState.quitRequested = true;
+    appRequests.quitRequested = true;
 }
 
 HELP(GeneralHandlers, Command_WRLD) =
