@@ -74,6 +74,14 @@ std::string FilePath::GetLocation() const {
     }
     for (const std::string& folder : DirectoryManager::GetFolders(kind))
         if (TryFolder(folder, path)) return path;
+    // One from a paint program stands in for all formats: whoever opens a sprite looks beside it.
+    const PictureFormat* const format = FindPictureFormat(name);
+    if (kind == DirectoryKind::Images && format && format->use == PictureFormat::Sprites) {
+        const std::string plain =
+            MakeSpriteFileName(name.substr(0, name.find_last_of('.')), PictureCodec::BMP);
+        for (const std::string& folder : DirectoryManager::GetFolders(kind))
+            if (PathExists(folder + plain)) return folder + name;
+    }
     return DirectoryManager::GetHome(kind) + name;
 }
 

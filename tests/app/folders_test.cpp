@@ -12,6 +12,7 @@
 #include "service/stand_in_service.h"
 #include "support/frozen_stamps.h"
 #include "support/online_game.h"
+#include "support/places.h"
 
 namespace {
 
@@ -33,6 +34,7 @@ public:
         Write("Bootstrap/000 Switcher/start.vxs", "");
         Write("Bootstrap/010 Room/start.vxs", Read("room.vxs"));
         Write("Catalogue/words.catalogue", "TAG \"greeting\" \"old\"\n");
+        fs::copy_file(SourceFolder() + "/docs/first-toy/drum.bmp", Path("Images/drum.bmp"));
         WriteGift();
         if (kind == Kind::apart) Write("user.cfg", Read("user.cfg") + "SplitDirectory 1\n");
         if (kind == Kind::frozenStamps) program = fs::read_symlink("/proc/self/exe");
@@ -117,10 +119,10 @@ void SaveInstallAndSend(Kind kind) {
         game->Enter("Mine");
     }
 
-    EXPECT_EQ(
-        ann.Ask("outs read \"greeting\" 0 new: simp 2 45 8 \"balloon\" 1 0 1 "
-                "uisc 2 outv pray injt \"Gift\" 1 va00 outs read \"greeting\" 0 outv totl 2 45 7"),
-        "old0new1\n");
+    EXPECT_EQ(ann.Ask("outs read \"greeting\" 0 new: simp 2 45 8 \"balloon\" 1 0 1 "
+                      "uisc 2 new: simp 2 45 9 \"drum\" 1 0 1 outv pray injt \"Gift\" 1 va00 outs "
+                      "read \"greeting\" 0 outv totl 2 45 7"),
+              "old0new1\n");
     EXPECT_TRUE(fs::exists(ann.Own("Overlay Data/over_a00a.s32")));
     ann.Ask("save");
     ann.Enter("Startup");
