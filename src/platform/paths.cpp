@@ -249,7 +249,8 @@ std::optional<Found> PathCache::FindIn(const std::string& folder, const std::str
     std::optional<Found> found = LookIn(folder, name);
     const std::string home = GetForeignFolder(folder);
     if (home.empty()) return found;
-    for (std::string other = name; found && !StaysInside(home, found->path);)
+    // What leads nowhere stands in the folder all the same, and so counts as there.
+    for (std::string other = name; found && found->exists && !StaysInside(home, found->path);)
         found = LookIn(folder, other += '~');
     return found;
 }
