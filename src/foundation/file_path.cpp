@@ -1,6 +1,8 @@
 #include "foundation/file_path.h"
 
 #include <algorithm>
+#include <unordered_map>
+#include <utility>
 
 #include "foundation/archive.h"
 #include "foundation/picture_formats.h"
@@ -53,8 +55,27 @@ bool FilePath::FindFile(std::string& path, bool createFolder) const {
         return DirectoryManager::GetWorldDirectoryFor(kind, folder, createFolder) &&
                TryFolder(folder, path);
     };
-    if (kind == DirectoryKind::Images && tryWorld()) return true;
-    return TryFolder(DirectoryManager::GetHome(kind), path) || tryWorld();
+    const auto search = [&] {
+        if (kind == DirectoryKind::Images && tryWorld()) return true;
+        return TryFolder(DirectoryManager::GetHome(kind), path) || tryWorld();
+    };
+    const std::uint64_t rest = FoldersAtRest::GetNumber();
+    if (kind != DirectoryKind::Images || createFolder || rest == 0) return search();
+    // Many agents have the same few pictures, and each asks more than once.
+    struct Answer {
+        std::string path;
+        bool isThere;
+    };
+    thread_local std::unordered_map<std::string, Answer> answers;
+    thread_local std::uint64_t restOfAnswers = 0;
+    if (std::exchange(restOfAnswers, rest) != rest) answers.clear();
+    const auto [answer, isNew] = answers.try_emplace(name);
+    if (isNew) {
+        const bool isThere = search();
+        answer->second = {path, isThere};
+    }
+    path = answer->second.path;
+    return answer->second.isThere;
 }
 
 std::string FilePath::GetPlaceInWorld() const {

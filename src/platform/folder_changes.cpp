@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <map>
@@ -16,6 +17,7 @@ struct Changes {
     std::mutex mutex;
     // A folder may have several names, but only one number on its disk.
     std::map<std::pair<dev_t, ino_t>, std::uint64_t> counts;
+    std::atomic<std::uint64_t> all = 0;
 };
 
 Changes& TheChanges() {
@@ -28,6 +30,7 @@ Changes& TheChanges() {
 
 void CountFolderChange(const std::string& pathOfFile) {
     const int reason = errno;
+    ++TheChanges().all;
     const std::string folder = pathOfFile.substr(0, pathOfFile.find_last_of('/') + 1);
     struct stat status;
     if (stat(folder.empty() ? "." : folder.c_str(), &status) == 0) {
@@ -35,6 +38,10 @@ void CountFolderChange(const std::string& pathOfFile) {
         ++TheChanges().counts[{status.st_dev, status.st_ino}];
     }
     errno = reason;
+}
+
+std::uint64_t CountOwnChanges() {
+    return TheChanges().all;
 }
 
 std::uint64_t GetFolderChanges(const struct stat& folder) {

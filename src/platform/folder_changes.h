@@ -20,6 +20,8 @@ std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode = std:
 
 // For changes that other code makes.
 void CountFolderChange(const std::string& pathOfFile);
+// Those in all folders since the start.
+std::uint64_t CountOwnChanges();
 
 struct stat;
 std::uint64_t GetFolderChanges(const struct stat& folder);

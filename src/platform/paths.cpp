@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <ctime>
 #include <filesystem>
@@ -112,12 +113,13 @@ public:
     }
     void Rest() {
         const std::lock_guard lock(mutex);
-        ++rests;
+        if (rests++ == 0) ++allRests;
     }
     void Wake() {
         const std::lock_guard lock(mutex);
         if (--rests == 0) atRest.clear();
     }
+    std::uint64_t GetRestNumber() const { return rests == 0 ? 0 : allRests + CountOwnChanges(); }
 
 private:
     // Folders are named here as they stand on the disk, with "/" at the end; "" is the working one.
@@ -135,7 +137,8 @@ private:
     std::unordered_map<std::string, std::string> folders;  // as asked for -> as on the disk
     std::unordered_map<std::string, Listing> listings;
     std::vector<std::string> foreign;  // the folders of foreign folders
-    int rests = 0;
+    std::atomic<int> rests = 0;
+    std::atomic<std::uint64_t> allRests = 0;
     std::unordered_map<std::string, struct stat> atRest;
 };
 
@@ -372,6 +375,10 @@ FoldersAtRest::FoldersAtRest() {
 
 FoldersAtRest::~FoldersAtRest() {
     Cache().Wake();
+}
+
+std::uint64_t FoldersAtRest::GetNumber() {
+    return Cache().GetRestNumber();
 }
 
 FileStamp GetFileStamp(const std::string& file) {

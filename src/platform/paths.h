@@ -43,6 +43,9 @@ public:
     ~FoldersAtRest();
     FoldersAtRest(const FoldersAtRest&) = delete;
     FoldersAtRest& operator=(const FoldersAtRest&) = delete;
+
+    // While it stays the same, so does every answer about files. 0 when none lives.
+    static std::uint64_t GetNumber();
 };
 
 struct FolderEntry {

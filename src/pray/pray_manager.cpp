@@ -5,6 +5,7 @@
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
 #include "foundation/file_finder.h"
+#include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
 
@@ -56,6 +57,13 @@ void PrayManager::FindFolders(const std::string& itsInbox) {
     std::erase(folders, "");
 }
 
+// Authors may make a package in several languages, of which one is taken. In the other folders each
+// file counts, so that none hides a creature that is away.
+bool PrayManager::HasPackages(const std::string& folder) const {
+    const auto& creatures = DirectoryManager::GetFolders(DirectoryKind::ExportedCreatures);
+    return folder != inbox && std::ranges::find(creatures, folder) == creatures.end();
+}
+
 bool PrayManager::IsReceived(const std::string& file) const {
     return !inbox.empty() && file.starts_with(ResolvePath(inbox));
 }
@@ -97,8 +105,17 @@ std::vector<PrayManager::IndexedFile> PrayManager::ListFiles() {
     }
     std::vector<std::string> paths;
     for (const std::string& extension : extensions) {
-        for (const std::string& folder : search.folders)
-            FileFinder::FindLocalised(folder, language, paths, "*." + extension);
+        for (std::size_t i = 0; i < folders.size(); ++i) {
+            const std::string& folder = search.folders[i];
+            if (HasPackages(folders[i])) {
+                FileFinder::FindLocalised(folder, language, paths, "*." + extension);
+            } else {
+                std::vector<std::string> names;
+                FileList::Gather(folder, names, "*." + extension);
+                for (const std::string& name : names)
+                    paths.push_back(folder + name);
+            }
+        }
     }
     std::sort(paths.begin(), paths.end());
     for (std::string& path : paths) {

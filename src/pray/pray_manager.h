@@ -82,6 +82,7 @@ private:
         bool operator==(const Search&) const = default;
     };
 
+    bool HasPackages(const std::string& folder) const;
     std::vector<IndexedFile> ListFiles();
     static void ScanFile(IndexedFile& file);
     void IndexFiles();

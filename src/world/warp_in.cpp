@@ -1,6 +1,7 @@
 #include "world/warp_in.h"
 
 #include "foundation/file_path.h"
+#include "foundation/md5.h"
 #include "foundation/strings.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -40,6 +41,36 @@ std::string GetWarpInDirectory() {
 
 std::string GetWarpOutDirectory() {
     return MakeUserFolder("Warp Out");
+}
+
+std::string MakeArrivalDigest(std::string_view content) {
+    Md5 digest;
+    digest.Add(content.data(), content.size());
+    std::string line;
+    for (const std::uint32_t word : digest.Finish())
+        line += std::to_string(word) + " ";
+    return line;
+}
+
+std::string MakeArrivalLine(const std::string& file, std::string_view content) {
+    return MakeArrivalDigest(content) + file.substr(file.rfind('-') + 1) + "\n";
+}
+
+std::string FindInboxOf(const std::string& file) {
+    std::string content, lines;
+    if (!FileExists(file) || !ReadWholeFile(file, content)) return "";
+    const std::string line = MakeArrivalLine(file, content);
+    const std::string& home = DirectoryManager::GetHome(DirectoryKind::Users);
+    std::vector<std::string> users;
+    FileList::GatherDirectories(home, users);
+    for (const std::string& user : users) {
+        const std::string inbox = home + user + "/Warp In/";
+        if (FileExists(inbox + arrivals) && ReadWholeFile(inbox + arrivals, lines) &&
+            lines.find(line) != lines.npos) {
+            return inbox;
+        }
+    }
+    return "";
 }
 
 void FetchWaitingTravellers() {

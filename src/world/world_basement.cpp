@@ -191,7 +191,8 @@ void World::DropPorchImport(const std::string& moniker) {
     std::erase(porchImports, import.mapped());
 }
 
-// An import that was never saved gives its file back.
+// An import that was never saved gives its file back. Worlds come from other players too: only what
+// has come into an inbox returns there, where the names of files tell who has sent them.
 void World::ImportFromPorch() {
     const std::string porch = GetPorchDirectory();
     const std::string& exports = DirectoryManager::GetHome(DirectoryKind::ExportedCreatures);
@@ -201,12 +202,15 @@ void World::ImportFromPorch() {
         for (const std::string& file : names) {
             const bool isKept =
                 std::find(porchImports.begin(), porchImports.end(), file) != porchImports.end();
-            const std::string home = file.ends_with(".warp") ? GetWarpInDirectory() : exports;
-            if (isKept || IsSame(porch + file, home + file)) {
+            const bool hasSender = file.ends_with(".warp");
+            const std::string inbox = hasSender ? FindInboxOf(porch + file) : "";
+            const std::string& home = inbox.empty() ? exports : inbox;
+            const std::string name = hasSender && inbox.empty() ? file + ".creature" : file;
+            if (isKept || IsSame(porch + file, home + name)) {
                 DeleteOneFile(porch + file);
             } else {
                 // What can't be put back stays here for the next load.
-                RenameDurably(porch + file, FindFreePath(home, file));
+                RenameDurably(porch + file, FindFreePath(home, name));
             }
         }
     }

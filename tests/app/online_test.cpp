@@ -139,6 +139,31 @@ TEST(Online, ACreatureArrivesOnceWhateverFails) {
     EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 outv totl 4 0 0"), "01\n");
 }
 
+// It comes back with its sender. What a friend has put into the folder of a world has none,
+// whatever it is called.
+TEST(Online, NobodyComesUnderAFalseName) {
+    StandInService service;
+    Player ann(service), ben(service);
+    ben.LogIn("Ben");
+    ann.LogIn("Ann");
+    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
+    EXPECT_EQ(ben.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
+    EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 quit"), "0\n");
+    EXPECT_EQ(ben.End(0), 0);
+    const std::string porch = ben.Path("My Worlds/Startup/Porch/");
+    const std::string file = std::filesystem::directory_iterator(porch)->path().filename();
+    const std::string forged = file.substr(0, file.rfind('-')) + "-7+0.warp";
+    ben.Write("My Worlds/Startup/Porch/" + forged, ben.Read("My Worlds/Startup/Porch/" + file));
+
+    ben.Start();
+    ben.Ask("net: pass \"Ben\" \"secret\" pray refr");
+    const std::string sender = "outs net: from pray fore \"WARP\" \"\"";
+    EXPECT_EQ(ben.Ask(sender), "");
+    EXPECT_TRUE(std::filesystem::remove(ben.Path("My Vivarions/" + forged + ".creature")));
+    EXPECT_EQ(ben.Ask("pray refr " + sender), "2+0\n");
+}
+
 TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
     StandInService service;
     Player ann(service), ben(service);

@@ -123,6 +123,27 @@ TEST_F(CreatureTravel, NobodyIsHereTwice) {
     EXPECT_TRUE(game.Has("My Worlds/Home/Porch/Spöt_001_fern.creature"));
 }
 
+// Packages exist in several languages, of which one is taken.
+TEST_F(CreatureTravel, NobodyHidesBehindALanguage) {
+    Hatch("001-fern");
+    CheckScripts({{"rtar 4 0 0 hist name \"001-fern\" \"Sp\xF6t\" outv pray expo \"\"", "0"}});
+    files.language = "en";
+    game.Write("My Vivarions/Spöt_001_fern-en.creature", "PRAY" + PackPrayChunk("x", "FILE", ""));
+    CheckScripts({{"pray refr outv pray test \"x\" outv pray impo \"001-fern\" 1 0", "30"}});
+}
+
+// Nothing takes an event out of a life again, and a life that is too long could never travel.
+TEST_F(CreatureTravel, NoLifeIsTooFullToLeave) {
+    Hatch("001-fern");
+    const std::string text(250, 'x');
+    CheckScripts({
+        {"hist evnt \"001-fern\" 100 \"" + text + "x\" \"" + text + "\"", "error 1", failed},
+        {"loop hist evnt \"001-fern\" 100 \"" + text + "\" \"" + text + "\" untl 0 eq 1", "error 1",
+         failed},
+        {"rtar 4 0 0 outv pray expo \"\" outv pray impo \"001-fern\" 1 0", "00"},
+    });
+}
+
 // However often it goes and comes, one file comes back when the world was never saved.
 TEST_F(CreatureTravel, LeavesOneFileInThePorch) {
     Hatch("001-fern");

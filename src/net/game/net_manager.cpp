@@ -37,20 +37,15 @@ void NetManager::Update() {
 void NetManager::SetUser(const std::string& name, const std::string& newPassword) {
     if (name == userName && newPassword == password && !inbox.GetFolder().empty()) return;
     GoOffline();
-    // Scripts may make gifts before they name a user, and a new world knows none when the porch of
-    // the one before it gives its creatures back.
+    // Scripts may make gifts before they name a user.
     const bool wasNobody = userName.empty();
-    const std::string oldInbox = GetWarpInDirectory();
     const std::string oldOutbox = GetWarpOutDirectory();
     if (name != userName) userId = {};
     userName = name;
     password = newPassword;
     inbox = WarpInbox(GetWarpInDirectory());
     outbox = GetWarpOutDirectory();
-    if (wasNobody) {
-        MoveWarpFiles(oldInbox, inbox.GetFolder());
-        MoveWarpFiles(oldOutbox, outbox);
-    }
+    if (wasNobody) MoveWarpFiles(oldOutbox, outbox);
     // Files that wait there are resources like any other.
     PrayManager::Instance().FindFolders(inbox.GetFolder());
     PrayManager::Instance().RescanFolders();
@@ -197,9 +192,10 @@ void NetManager::SendFile(const std::string& path) {
 
 // It waits where the files of others do, as if the player had sent it to himself.
 void NetManager::TakeBack(const std::string& path) {
-    const std::string home = MakeWarpFileName(inbox.GetFolder(), userId);
-    if (!RenameDurably(path, home)) return GiveUp(path, "Could not take back outbox file ");
-    Log("There is no such user as in " + path + ", which has come back as " + home);
+    std::string content;
+    if (!ReadWholeFile(path, content) || !inbox.Store(userId, content) || !DeleteOneFile(path))
+        return GiveUp(path, "Could not take back outbox file ");
+    Log("There is no such user as in " + path + ", which has come back");
 }
 
 void NetManager::TakeMessages() {

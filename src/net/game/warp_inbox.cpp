@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "foundation/log.h"
-#include "foundation/md5.h"
 #include "net/game/warp_files.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "world/warp_in.h"
 
 namespace {
 
@@ -23,18 +23,13 @@ bool IsCreature(std::string_view content) {
     return content.starts_with("PRAYGLST");
 }
 
-std::string MakeLine(std::string_view content) {
-    Md5 digest;
-    digest.Add(content.data(), content.size());
-    std::string line;
-    for (const std::uint32_t word : digest.Finish())
-        line += std::to_string(word) + " ";
-    return line + "\n";
+bool IsListed(const std::string& lines, std::string_view content) {
+    return lines.find(MakeArrivalDigest(content)) != lines.npos;
 }
 
 }  // namespace
 
-WarpInbox::WarpInbox(const std::string& folder) : folder(folder), list(folder + "received.txt") {
+WarpInbox::WarpInbox(const std::string& folder) : folder(folder), list(folder + arrivals) {
     const std::lock_guard guard(storing);
     LetIn();
 }
@@ -56,7 +51,7 @@ bool WarpInbox::LetIn() const {
         std::string content;
         if (!ReadWholeFile(path, content)) {
             done = false;
-        } else if (lines.find(MakeLine(content)) == lines.npos) {
+        } else if (!IsListed(lines, content)) {
             DeleteOneFile(path);
         } else if (!RenameDurably(path, path.substr(0, path.rfind(unfinished)))) {
             done = false;
@@ -68,10 +63,10 @@ bool WarpInbox::LetIn() const {
 bool WarpInbox::StoreCreature(const std::string& path, std::string_view content) const {
     std::string lines;
     if (!ReadList(lines)) return false;
-    const std::string line = MakeLine(content);
-    const bool isNew = lines.find(line) == lines.npos;
-    if (isNew && !(ReplaceFile(path + unfinished, content) && AppendToFile(list, line)))
+    if (!IsListed(lines, content) && !(ReplaceFile(path + unfinished, content) &&
+                                       AppendToFile(list, MakeArrivalLine(path, content)))) {
         return false;
+    }
     return LetIn();
 }
 
