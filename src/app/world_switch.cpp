@@ -62,9 +62,8 @@ void App::SaveWorld() {
 bool App::IsWorldToStay() {
     const World* const world = World::Current();
     if (!world || appRequests.worldFailed) return false;
-    const std::string folder = FilePath(world->GetName(), DirectoryKind::Worlds).GetLocation();
     return world->GetName() != "Startup" ||
-           FileExists(WithSeparator(folder) + World::GetWorldArchiveName());
+           FileExists(World::GetFolder("Startup") + World::GetWorldArchiveName());
 }
 
 void App::CloseWorld() {
