@@ -39,7 +39,7 @@ bool App::DoLoadWorld(const std::string& name) {
     ResetSound();
     // The world may bring texts of its own.
     DirectoryManager::SetCurrentWorld(name);
-    InitLocalisation();
+    InitLocalisation(true);
     if (TryBothVersions(name, false)) return true;
     FlightRecorder::Log(FlightRecorder::Fatal, "World load failed for '%s', trying backup...",
                         name.c_str());
