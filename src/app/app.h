@@ -11,7 +11,7 @@ public:
     static int Run(int argumentCount, char** arguments);
 
     // Start. Each is false when the program can't go on, after it has told the player why.
-    static bool InitLocalisation();  // also when a world brings texts of its own
+    static bool InitLocalisation(bool isForWorld = false);  // which may bring texts of its own
     static bool Init();
     static bool InitialiseMainView();
     static void WriteSettingsReport();

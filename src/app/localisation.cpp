@@ -24,7 +24,7 @@ void FindPrayFiles() {
 
 }  // namespace
 
-bool App::InitLocalisation() {
+bool App::InitLocalisation(bool isForWorld) {
     const std::string locale = ReadLanguageSetting("LanguageCLibrary");
     if (!std::setlocale(LC_TIME, locale.c_str())) std::setlocale(LC_TIME, "");
     std::setlocale(LC_NUMERIC, "C");
@@ -34,18 +34,20 @@ bool App::InitLocalisation() {
     std::vector<std::string> folders;
     for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
-    const auto load = [&](const std::string& ofPlayer) {
+    const auto load = [&](const std::string& ofPlayer, bool tells) {
         try {
             Catalogue::Instance().Load(folders, language, ofPlayer);
             return true;
         } catch (const Catalogue::Err& error) {
-            ErrorMessageHandler::ShowException(error, context);
+            if (tells) ErrorMessageHandler::ShowException(error, context);
             return false;
         }
     };
-    // What the player has installed may not fit into a newer version of the game.
-    if (!load(DirectoryManager::GetHome(DirectoryKind::Catalogue)) &&
-        (DirectoryManager::GetUserDataRoot().empty() || !load({}))) {
+    // What the player has installed may not fit into a newer version of the game. He is told when
+    // it starts, and not again with each world.
+    const bool isApart = !DirectoryManager::GetUserDataRoot().empty();
+    if (!load(DirectoryManager::GetHome(DirectoryKind::Catalogue), !isApart || !isForWorld) &&
+        (!isApart || !load({}, true))) {
         return false;
     }
     if (!CreatureTables::Load()) return false;

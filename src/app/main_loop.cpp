@@ -139,6 +139,7 @@ void MainLoop::Round() {
     roundStart = start;
 
     HandleEvents();
+    if (askTime != 0 && start >= askTime && !appRequests.quitRequested) AskWhetherToEnd();
     UpdateDisplay();
     isWorldAtRest = false;
     const bool ticked = RunTicks(elapsed);
@@ -206,23 +207,27 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
     if (event.type == wakeEvent) return;
     hadEvent = true;
     HandleSDLEvent(event);
-    if (event.type == SDL_EVENT_QUIT && endTime == 0) HandleClosing();
+    if (event.type == SDL_EVENT_QUIT && endTime == 0) NoteClosing();
 }
 
 // The scripts of the game decide what closing the window means, but a joke or a slip may have taken
-// away the one that listens. Who closes it again, after they had time to act, is asked.
-void MainLoop::HandleClosing() {
+// away the one that listens. Who closes it again, after they had time to act, is asked: not at
+// once, since the first time may only have closed a board that lay over the game.
+void MainLoop::NoteClosing() {
     constexpr std::uint64_t patience = 1000 * millisecond, memory = 30 * patience;
     const std::uint64_t now = SDL_GetTicksNS();
     if (closeTime == 0 || now - closeTime > memory) closeTime = now;
-    if (now - closeTime < patience || appRequests.quitRequested) return;
+    if (now - closeTime >= patience && askTime == 0) askTime = now + patience;
+}
+
+void MainLoop::AskWhetherToEnd() {
     enum { save, leave, goOn };
     const int answer = ShowDialog({.title = thisGame.name,
                                    .text = "The game doesn't end by itself. End it?",
                                    .buttons = {"Save and end", "End without saving", "Play on"},
                                    .defaultButton = goOn,
                                    .answerUnseen = goOn});
-    closeTime = 0;
+    closeTime = askTime = 0;
     if (answer == save && App::IsWorldToStay()) {
         // Who can't keep his world doesn't want to leave it.
         World& world = *World::Current();

@@ -30,7 +30,8 @@ private:
     void Round();
     void HandleEvents();
     void HandleEvent(const SDL_Event& event);
-    void HandleClosing();
+    void NoteClosing();
+    void AskWhetherToEnd();
     void UpdateDisplay();
     bool RunTicks(double elapsed);
     void RunTick();
@@ -44,6 +45,7 @@ private:
     std::uint64_t endTime = 0;    // when patience ends with a game that was asked to end
     std::uint32_t endTick = 0;    // and the tick that it has to reach for that
     std::uint64_t closeTime = 0;  // when the player closed the window, in vain as it seems
+    std::uint64_t askTime = 0;    // when to ask him whether the game shall end
     TickPacer tickPacer;
     double musicTime = 0;  // milliseconds since its last step
     FramePacer framePacer;

@@ -17,7 +17,7 @@ void App::ShutDown() {
     MainCamera& camera = MainCamera::Instance();
     camera.disabled = true;
     Configurator& user = Configurator::User();
-    if (!thisGame.screenSaverMode && !thisGame.screenSaverPreview)
+    if (!thisGame.screenSaverMode)
         user.Set("FullScreen", DisplayEngine::Instance().IsFullscreen() ? "1" : "0");
     DisplayEngine::Instance().Shutdown();
     user.Write();

@@ -8,7 +8,6 @@
 #include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
-#include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/player_choices.h"
 #include "foundation/player_settings.h"
@@ -43,9 +42,8 @@ void LogStep(const char* step) {
 bool BecomeOnlyCopy() {
     static SharedMemory name;
     static FileLock worlds;
-    const std::string folder = FilePath("", DirectoryKind::Worlds).GetLocation();
     while ((!name.Create(thisGame.name + "_unique", 0) && name.IsTaken()) ||
-           !worlds.Take(WithSeparator(folder) + ".lock")) {
+           !worlds.Take(DirectoryManager::GetHome(DirectoryKind::Worlds) + ".lock")) {
         if (thisGame.screenSaverMode) EndProcess(255);
         Dialog dialog;
         dialog.title = thisGame.name;

@@ -100,8 +100,7 @@ private:
 }  // namespace
 
 bool App::InitialiseMainView() {
-    const bool isFullScreen = ReadIntegerSetting("FullScreen") != 0 || thisGame.screenSaverMode ||
-                              thisGame.screenSaverPreview;
+    const bool isFullScreen = ReadIntegerSetting("FullScreen") != 0 || thisGame.screenSaverMode;
 
     WriteSettingsReport();
     if (!EngineStarter(isFullScreen).Start()) return false;

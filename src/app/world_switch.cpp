@@ -39,7 +39,7 @@ bool App::DoLoadWorld(const std::string& name) {
     ResetSound();
     // The world may bring texts of its own.
     DirectoryManager::SetCurrentWorld(name);
-    InitLocalisation();
+    InitLocalisation(true);
     if (TryBothVersions(name, false)) return true;
     FlightRecorder::Log(FlightRecorder::Fatal, "World load failed for '%s', trying backup...",
                         name.c_str());
@@ -62,9 +62,8 @@ void App::SaveWorld() {
 bool App::IsWorldToStay() {
     const World* const world = World::Current();
     if (!world || appRequests.worldFailed) return false;
-    const std::string folder = FilePath(world->GetName(), DirectoryKind::Worlds).GetLocation();
     return world->GetName() != "Startup" ||
-           FileExists(WithSeparator(folder) + World::GetWorldArchiveName());
+           FileExists(World::GetFolder("Startup") + World::GetWorldArchiveName());
 }
 
 void App::CloseWorld() {

@@ -12,6 +12,7 @@
 #include "display/input_event_queue.h"
 #include "display/map_image.h"
 #include "display/remote_camera.h"
+#include "display/translated_char_target.h"
 #include "foundation/app_requests.h"
 #include "foundation/game_time.h"
 #include "foundation/numbers.h"
@@ -127,9 +128,11 @@ Point MainCamera::FindScrollDirection() const {
         }
     }
     if ((playerChoices.scrollMask & byKeys) && !IsKeyDown(Key::ctrl) && !IsKeyDown(Key::alt)) {
-        const auto isHeld = [](int key) {
+        const TranslatedCharTarget* const focus = TranslatedCharTarget::focus;
+        const bool isTyping = focus && !focus->AllowsScrollKeys();
+        const auto isHeld = [isTyping](int key) {
             const bool isLetter = key >= 'A' && key <= 'Z';
-            return !(isLetter && playerChoices.typing) && IsKeyDown(key);
+            return !(isLetter && isTyping) && IsKeyDown(key);
         };
         const auto& [left, right, up, down] = playerChoices.scrollKeys;
         if (isHeld(left)) {

@@ -23,7 +23,6 @@ struct PlayerChoices {
     bool resumeSounds;
 
     // Scrolling
-    bool typing = false;  // a text part wants the letters, so they don't scroll
     std::array<std::uint8_t, 4> scrollKeys = {Key::left, Key::right, Key::up, Key::down};
     std::int32_t scrollMask = 15;  // 1 window edges, 2 keyboard, 4 middle button, 8 wheel
     std::vector<std::uint8_t> scrollSpeedsUp = {1, 2, 4, 8, 16, 32, 64};

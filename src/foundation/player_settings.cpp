@@ -240,8 +240,8 @@ constexpr PlayerSetting settings[] = {
     {"SplitDirectory", "Integer", "(auto)",
      "1 keeps worlds, creatures, settings and what was installed in a folder of the player's "
      "documents, 0 keeps them with the game.  When it isn't set, they are kept apart if there are "
-     "worlds in that "
-     "folder already.  They always are when the game's folder can't be written."},
+     "worlds in that folder already.  They always are when the game's folder can't be written.  "
+     "Only the user.cfg in the game's own folder counts for this."},
 };
 
 const char* DefaultOf(std::string_view name) {

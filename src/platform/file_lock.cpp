@@ -6,6 +6,7 @@
 
 #include <cerrno>
 
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 
 FileLock::~FileLock() {
@@ -14,7 +15,7 @@ FileLock::~FileLock() {
 
 bool FileLock::Take(std::string_view name) {
     const std::string path = ResolvePath(name);
-    if (descriptor < 0) descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (descriptor < 0) descriptor = OpenToWrite(path, O_RDWR);
     // Another user may have made it.
     if (descriptor < 0) descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     return descriptor < 0 || flock(descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;

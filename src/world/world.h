@@ -93,6 +93,8 @@ public:
     // The worlds that the player has, in the order of their names; the one that games start with
     // doesn't count.
     static std::vector<std::string> ScanWorlds();
+    // Where a world of this name is kept, or would be. Auxiliary games keep their worlds.
+    static std::string GetFolder(const std::string& worldName);
     static const char* GetWorldArchiveName();
     static std::string FormatFileError(const std::string& message, const std::string& path,
                                        const std::string& detail = {});

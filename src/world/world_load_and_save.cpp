@@ -34,10 +34,6 @@ namespace {
 constexpr const char* firstBootstrapFolder = "000 Switcher";
 constexpr const char* saveContext = "World::Save";
 
-std::string FolderOf(const std::string& world) {
-    return WithSeparator(FilePath(world, DirectoryKind::Worlds).GetLocation());
-}
-
 // Letter case doesn't count, as for all names of files: a copy of a game may change it.
 bool Contains(const std::vector<std::string>& names, const std::string& name) {
     return std::ranges::any_of(
@@ -67,10 +63,14 @@ std::string World::FormatFileError(const std::string& message, const std::string
 
 std::vector<std::string> World::ScanWorlds() {
     std::vector<std::string> names;
-    FileList::GatherSorted(FilePath("", DirectoryKind::Worlds).GetLocation(), names);
+    FileList::GatherSorted(DirectoryManager::GetHome(DirectoryKind::Worlds), names);
     std::erase_if(
         names, [](const std::string& world) { return world == "Startup" || world == "startup"; });
     return names;
+}
+
+std::string World::GetFolder(const std::string& worldName) {
+    return DirectoryManager::GetHome(DirectoryKind::Worlds) + worldName + "/";
 }
 
 const char* World::GetWorldArchiveName() {
@@ -89,7 +89,7 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
     backupPending = false;
     SetName(worldName);
     try {
-        const std::string folder = FolderOf(name);
+        const std::string folder = GetFolder(name);
         CreateFolder(folder);
         std::string file = folder + GetWorldArchiveName();
         if (!FileExists(file) && FileExists(folder + olderArchiveName))
@@ -205,7 +205,7 @@ bool World::BeginSave() {
 // The thread packs and writes the archive while it grows, and goes on when the world does. Without
 // a thread to spare, whoever asks for the end of the save does the work.
 void World::StartSaving(const std::shared_ptr<ArchiveContent>& content) {
-    WorldSnapshot snapshot{content, FolderOf(name), GetWorldArchiveName(), {}, backupPending};
+    WorldSnapshot snapshot{content, GetFolder(name), GetWorldArchiveName(), {}, backupPending};
     CreateFolder(snapshot.folder);  // somebody may have tidied up while the world was open
     filesInSave = filesToFlush.size();
     for (const FilePath& file : filesToFlush)
@@ -254,8 +254,8 @@ std::vector<std::string> World::FindNewBootstrapFolders() const {
         const VEXOVar& choice = engineVariables[marker];
         std::int32_t skip = choice.GetKind() == VEXOVar::Kind::Integer ? choice.GetInteger() : 1;
         std::string kept;
-        if (!ReadWholeFile(FolderOf(name) + marker, kept)) {
-            ReplaceFile(FolderOf(name) + marker, std::to_string(skip));
+        if (!ReadWholeFile(GetFolder(name) + marker, kept)) {
+            ReplaceFile(GetFolder(name) + marker, std::to_string(skip));
         } else if (!kept.empty()) {
             skip = ToInt32(kept);
         }
@@ -305,7 +305,7 @@ void World::RunBootstrap() {
     std::sort(bootstrapFoldersRun.begin(), bootstrapFoldersRun.end());
 
     // A script that somebody left for this world alone runs once.
-    const std::string once = FolderOf(name) + "magic.vxs";
+    const std::string once = GetFolder(name) + "magic.vxs";
     if (FileExists(once)) {
         VxsInstaller(*scriptorium).OpenFile(once, {});
         DeleteOneFile(once);

@@ -35,7 +35,7 @@ TEST(MainLoop, KeepsTheWorldsPaceToTheEnd) {
 }
 
 // Whoever listens to Escape may be gone. An impatient player, who closes the window twice at once,
-// has only pressed Escape twice.
+// has only pressed Escape twice. And each time may be the one that does it.
 TEST(MainLoop, AsksWhoClosesTheWindowInVain) {
     InProcessOfItsOwn([] {
         const GameFolder game;
@@ -58,6 +58,6 @@ TEST(MainLoop, AsksWhoClosesTheWindowInVain) {
         });
         MainLoop loop;
         loop.Run();
-        EXPECT_LE(start + 1000, asked);
+        EXPECT_LE(start + 2200, asked);
     });
 }

@@ -258,3 +258,17 @@ TEST(Player, IsHeardAgainAfterWritingOnTheBoard) {
         EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
     });
 }
+
+TEST(Player, ScrollsByLettersUntilHeWantsToWrite) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.Ask("setv zida \"engine_wasd_scrolling\" 1");
+        const Vector2 line = player.Find("rtar 2 1 12", .5f, .5f);
+        for (const auto& [place, written] : {std::pair{Vector2{}, ""}, {line, "was"}}) {
+            player.Point(place);
+            player.Click(Queue::left);
+            player.Type("was");
+            EXPECT_EQ(written, player.Ask("rtar 2 1 12 part 1 outs ptxt"));
+        }
+    });
+}

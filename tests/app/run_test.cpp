@@ -118,6 +118,22 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
     EXPECT_EQ("\xe9 - l\n", game.CallVexo({"outs \"é – ł\""}));
 }
 
+// A gift may say what a newer version of the game says as well.
+TEST(Program, TellsOnceWhichTextsOfThePlayerDoNotFit) {
+    RunningGame game;
+    game.Write("user.cfg", game.Read("user.cfg") + "SplitDirectory 1\n");
+    game.Write("Catalogue/new.catalogue", "TAG \"balloon\" \"up\"\n");
+    game.Write("Bootstrap/000 Switcher/start.vxs", "load \"Home\"");
+    game.home.Write("data/Vivarions/" + game.name + "/Catalogue/gift.catalogue",
+                    "TAG \"balloon\" \"away\"\n");
+    game.Start();
+    EXPECT_TRUE(Await([&] { return game.Ask("outs wnam outs read \"balloon\" 0") == "Homeup\n"; }));
+    const std::string output = game.GetOutput();
+    const std::size_t first = output.find("CLE0006");
+    EXPECT_NE(std::string::npos, first) << output;
+    EXPECT_EQ(first, output.rfind("CLE0006")) << output;
+}
+
 TEST(Program, TellsWhyItCannotStart) {
     const struct {
         const char* file;

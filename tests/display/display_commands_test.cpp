@@ -1,3 +1,5 @@
+#include <SDL3/SDL_keyboard.h>
+
 #include <sstream>
 
 #include "agents/agent_manager.h"
@@ -7,6 +9,7 @@
 #include "display/entity_image.h"
 #include "display/remote_camera.h"
 #include "display/shader_pack.h"
+#include "display/translated_char_target.h"
 #include "foundation/archive.h"
 #include "foundation/directory_manager.h"
 #include "images/shared_gallery.h"
@@ -108,6 +111,27 @@ TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
     EXPECT_EQ(scrolled("mvto 300 200"), 0);
     // In the middle of a view that reaches over the seam of the metaroom.
     EXPECT_EQ(scrolled("wrap 0 1 cmra 1900 100 0"), 0);
+    Camera().pointerImage = nullptr;
+}
+
+// Who writes a "d" doesn't want to leave for the east.
+TEST_F(DisplayCommandTest, LeaveLettersToTheTextThatIsWritten) {
+    struct : TranslatedCharTarget {
+        bool AllowsScrollKeys() const override { return allows; }
+        bool allows = false;
+    } text;
+    bool& isHeld = const_cast<bool&>(SDL_GetKeyboardState(nullptr)[SDL_SCANCODE_D]);
+    playerChoices.scrollKeys = {'A', 'D', 'W', 'S'};
+    Camera().pointerImage = agent->GetMainImage();
+    TranslatedCharTarget::focus = &text;
+    isHeld = true;
+    for (const bool allows : {false, true}) {
+        text.allows = allows;
+        const int x = Camera().GetPosition().x;
+        Camera().Render(50, true, false);
+        EXPECT_EQ(Camera().GetPosition().x > x, allows);
+    }
+    isHeld = false;
     Camera().pointerImage = nullptr;
 }
 

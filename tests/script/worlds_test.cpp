@@ -48,6 +48,23 @@ TEST(Worlds, NobodyHasToLiveWithAGameThatEndsByItself) {
     }
 }
 
+// A name that ends like settings is as good as any. What an auxiliary game has stays out of it.
+TEST(Worlds, LieInTheFolderOfTheirGame) {
+    const GameFolder game("\"Main Directory\" .\n\"Auxiliary 1 Worlds Directory\" Other\n");
+    game.Write("Other/Vale/world", "of another game");
+    DirectoryManager::ReadFromConfigurationFiles();
+    CheckScripts({{"wrld \"Vale\" wrld \"My.cfg\"", ""}});
+    for (const char* name : {"Vale", "My.cfg"}) {
+        World world;
+        world.Init();
+        EXPECT_TRUE(world.Load(name, {}) && world.Save());
+        EXPECT_TRUE(
+            game.Has("My Worlds/" + std::string(name) + "/" + World::GetWorldArchiveName()));
+    }
+    CheckScripts({{"delw \"Vale\"", ""}, {"delw \"Vale\"", "The world can't be deleted", failed}});
+    EXPECT_EQ("of another game", game.Read("Other/Vale/world"));
+}
+
 // "" is the folder of all worlds, and ".." the game's.
 TEST(Worlds, NothingElseIsDeletedWithThem) {
     const GameFolder game;

@@ -65,9 +65,8 @@ bool TakeOut(const Travellers& travellers) {
 
 // The backup may be older than a journey that the world itself knows of.
 bool BackupHasLeaver(const std::string& sentFile) {
-    const std::string folder =
-        FilePath(World::Current()->GetName(), DirectoryKind::Worlds).GetLocation();
-    const std::string backup = WithSeparator(folder) + World::GetWorldArchiveName() + ".bak";
+    const std::string backup =
+        World::GetFolder(World::Current()->GetName()) + World::GetWorldArchiveName() + ".bak";
     return FileExists(backup) && GetFileStamp(ResolvePath(backup)).lastWriteTime <
                                      GetFileStamp(ResolvePath(sentFile)).lastWriteTime;
 }

@@ -8,7 +8,6 @@
 #include "foundation/archive.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
-#include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
 #include "foundation/this_game.h"
@@ -126,7 +125,7 @@ HELP(GeneralHandlers, Command_WRLD) =
     "one of that name.";
 void GeneralHandlers::Command_WRLD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
-    if (IsPlainName(name)) CreateFolder(FilePath(name, DirectoryKind::Worlds).GetLocation());
+    if (IsPlainName(name)) CreateFolder(World::GetFolder(name));
 }
 
 HELP(GeneralHandlers,
@@ -135,10 +134,8 @@ void GeneralHandlers::Command_DELW(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     if (World* const world = World::Current()) world->FinishSave();
     // Any other name would take all worlds along, or the game.
-    if (!IsPlainName(name) ||
-        !DeleteFolderTree(FilePath(name, DirectoryKind::Worlds).GetLocation())) {
+    if (!IsPlainName(name) || !DeleteFolderTree(World::GetFolder(name)))
         ErrorMessageHandler::Show("archive_error", 8, "World::Delete");
-    }
 }
 
 HELP(GeneralHandlers, IntegerRV_NWLD) =
@@ -200,8 +197,7 @@ void GeneralHandlers::StringRV_PSWD(VEXOMachine& machine, std::string& result) {
         return;
     }
     current.FinishSave();
-    const std::string folder =
-        WithSeparator(FilePath(worlds[index], DirectoryKind::Worlds).GetLocation());
+    const std::string folder = World::GetFolder(worlds[index]);
     for (const char* archive : {World::GetWorldArchiveName(), World::olderArchiveName}) {
         if (!FileExists(folder + archive)) continue;
         result = ReadArchivedPassword(folder + archive);
