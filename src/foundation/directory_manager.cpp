@@ -189,6 +189,7 @@ bool ReadKind(Directories& directories, std::int32_t index) {
         std::string key = kind.option;
         if (set > 0) key = "Auxiliary " + std::to_string(set) + " " + key;
         std::string path;
+        bool mayBeMissing = false;
         if (isSplit && kind.split == Split::Moved) {
             if (set > 0) return true;
             path = directories.userDataRoot + kind.defaultFolder;
@@ -205,7 +206,8 @@ bool ReadKind(Directories& directories, std::int32_t index) {
                 }
                 path = directories.places[DirectoryKind::Main][0].install + kind.defaultFolder;
                 // A game that can't be written may lack what it doesn't need.
-                if (!CreateFolder(path) && isSplit && kind.split == Split::Twin) {
+                mayBeMissing = !CreateFolder(path);
+                if (mayBeMissing && isSplit && kind.split == Split::Twin) {
                     path = directories.userDataRoot + kind.defaultFolder;
                     CreateFolder(path);
                 }
@@ -223,7 +225,7 @@ bool ReadKind(Directories& directories, std::int32_t index) {
             if (kind.split == Split::Moved) path = home;
         }
         path = WithSeparator(path);
-        if (!PathExists(path)) {
+        if (!PathExists(path) && !mayBeMissing) {
             if (set > 0) return true;
             ErrorMessageHandler::NonLocalisable(
                 "NLE0002: The following directory doesn't exist:\n%s\n"

@@ -171,3 +171,18 @@ TEST(Folders, MayBeReadOnly) {
 TEST(Folders, MayHideThatTheyHaveChanged) {
     SaveInstallAndSend(Kind::frozenStamps);
 }
+
+// The player has said that his worlds are to stay there.
+TEST(Folders, MayBeReadOnlyButForTheWorlds) {
+    RunningGame game;
+    game.Write("user.cfg", game.Read("user.cfg") + "SplitDirectory 0\n");
+    fs::create_directory(game.Path("My Worlds"));
+    fs::permissions(game.Path(), fs::perms(0555));
+    game.prepareProcess = GiveUpPrivileges;
+    game.Start();
+    EXPECT_EQ(game.Ask("outs wnam save quit"), "Startup\n");
+    EXPECT_EQ(game.End(0), 0) << game.GetOutput();
+    fs::permissions(game.Path(), fs::perms(0755));
+    EXPECT_TRUE(game.Has("My Worlds/Startup/SpaceAndAllThatIsOutThere"));
+    EXPECT_FALSE(game.Has("Overlay Data"));
+}
