@@ -217,6 +217,26 @@ TEST(Player, TakesThingsUpAndLaysThemDownAgain) {
     });
 }
 
+// A mirl that was put into the basket is behind its front, where a click lets both ride. Without
+// that it gets out by itself, for it would starve there.
+TEST(Player, SendsAMirlDownTheWell) {
+    InProcessOfItsOwn([] {
+        Player player;
+        const std::string putIn = "rtar 4 1 0 seta va00 targ rtar 3 1 1 spas targ va00";
+        player.Ask("cmrp 2360 800 0 " + putIn);
+        player.Wait(second);
+        EXPECT_EQ("3", player.Ask("rtar 4 1 0 outv movs"));
+        player.PointAtMirl(.7f);
+        player.Click(Queue::left);
+        EXPECT_TRUE(player.WaitUntil("posy gt 1600 and movs ne 3", 30 * second));
+        player.Ask(putIn);
+        player.Wait(20 * second);
+        EXPECT_EQ("3", player.Ask("rtar 4 1 0 outv movs"));
+        EXPECT_TRUE(player.WaitUntil("movs ne 3", 15 * second));
+        EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
+
 // Also when they are long, and come while he still reads others.
 TEST(Player, ReadsAllNews) {
     InProcessOfItsOwn([] {
