@@ -257,6 +257,12 @@ TEST(Player, ReadsAllNews) {
             player.Wait(2 * second);
             EXPECT_EQ("1", player.Ask(shown + "doif ptxt eq \"" + name + "\" outv 1 endi"));
         }
+        // What answers a click goes with the next one, but news stay.
+        player.Click(Queue::left);
+        player.Ask(tell + "\"Mia has hatched\" 1 0 " + tell + "\"So it is\" 0 0");
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"So it is\"", second, shown));
+        player.Click(Queue::left);
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"Mia has hatched\"", second, shown));
     });
 }
 
