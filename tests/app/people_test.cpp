@@ -158,6 +158,17 @@ TEST(People, UnpackParcels) {
     });
 }
 
+// An angry one flies far, and the way into the hill begins beside the hive.
+TEST(People, MeetButterfliesAndWaspsAboveTheGround) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        world.Ask("enum 2 30 1 mvto 700 1500 next enum 2 32 1 mvto 700 1500 next");
+        world.Tick(5 * second);
+        EXPECT_EQ("", world.Ask("enum 2 30 0 doif posy gt 1150 outv gnus endi next "
+                                "enum 2 32 0 doif posy gt 1150 outv gnus endi next"));
+    });
+}
+
 // They roll through an arch, and come to rest beside the other one.
 TEST(People, LoseNoBallBetweenTheArches) {
     InProcessOfItsOwn([] {
