@@ -147,6 +147,17 @@ TEST(Player, NamesAMirlAndTalksToIt) {
             player.Write("molly come");
         };
         EXPECT_TRUE(player.Persuade(call, "decn eq 4 and iitt eq pntr"));
+        // Whoever is behind the seam of the ring hears it, too.
+        player.Ask("cmrp 5100 700 0 rtar 2 40 1 mvsf 150 800");
+        const std::string leftBush =
+            "enum 2 21 2 doif posx gt 2560 seta va09 targ endi next targ va09 ";
+        const auto nameTheBall = [&] {
+            player.Ask("rtar 4 1 0 mvsf 100 800 urge writ targ 24 2 -1 0");
+            player.Wait(second);
+            player.Point(player.Find(leftBush, .5f, .5f));
+            player.Write("ball");
+        };
+        EXPECT_TRUE(player.Persuade(nameTheBall, "ptxt eq \"baba\"", bubble));
 
         player.PointAtMirl(.5f);
         player.Ask("rtar 4 1 0 aslp 1");
