@@ -127,6 +127,22 @@ TEST(People, TravelByBalloon) {
         EXPECT_EQ("10", click());
         EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0"));
         EXPECT_EQ("10", click()) << "whoever has just come stays";
+        // The player keeps a copy of the file there.
+        const auto leaveAgain = [&] {
+            world.Ask("rtar 4 1 0 setv name \"stays\" 0 mvsf 1590 900");
+            world.Tick(second);
+            return click();
+        };
+        const std::filesystem::path folder = world.game.Path("My Vivarions");
+        EXPECT_EQ("01", leaveAgain());
+        std::filesystem::copy(std::filesystem::directory_iterator(folder)->path(),
+                              folder / "copy.creature");
+        EXPECT_EQ("11", click());
+        EXPECT_EQ("11", leaveAgain());
+        const std::string lastNews =
+            world.Ask("rtar 2 1 15 setv va00 lenl ov04 subv va00 1 outs elem ov04 va00");
+        EXPECT_NE(std::string::npos, lastNews.find("already")) << lastNews;
+        std::filesystem::remove(std::filesystem::directory_iterator(folder)->path());
         world.Ask("rtar 4 1 0 dead");
         EXPECT_EQ("10", click()) << "the dead stay";
     });
@@ -153,8 +169,34 @@ TEST(People, UnpackParcels) {
             world.Tick(3 * second);
             EXPECT_EQ("0", world.Ask(shelf + "outv pose")) << version;
         }
+        // One that can't be unpacked leaves the others their turn.
+        const std::string parcel =
+            "\"Agent Type\" 0\n\"Script Count\" 1\n\"Script 1\" \"stop\"\n\"Dependency Count\" ";
+        world.game.Write("Journal/two.txt",
+                         "\"en\"\ngroup AGNT \"Bad\"\n" + parcel +
+                             "1\n\"Dependency 1\" \"none.s32\"\n\"Dependency Category 1\" 2\n"
+                             "group AGNT \"Good\"\n" +
+                             parcel + "0\n");
+        EXPECT_EQ("0", world.Ask("outv pray make 1 \"two.txt\" 0 \"two.agent\" va00"));
+        for (int clicks = 0; clicks < 2; ++clicks) {
+            world.Tick(3 * second);
+            world.Ask(shelf + "mesg writ targ 0");
+        }
+        world.Tick(second);
+        EXPECT_EQ("01", world.Ask("outv game \"unpacked Bad\" outv game \"unpacked Good\""));
         // Time to end the game without saving
         EXPECT_EQ("18000", world.Ask("rtar 2 1 18 outv tick"));
+    });
+}
+
+// An angry one flies far, and the way into the hill begins beside the hive.
+TEST(People, MeetButterfliesAndWaspsAboveTheGround) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        world.Ask("enum 2 30 1 mvto 700 1500 next enum 2 32 1 mvto 700 1500 next");
+        world.Tick(5 * second);
+        EXPECT_EQ("", world.Ask("enum 2 30 0 doif posy gt 1150 outv gnus endi next "
+                                "enum 2 32 0 doif posy gt 1150 outv gnus endi next"));
     });
 }
 

@@ -147,6 +147,17 @@ TEST(Player, NamesAMirlAndTalksToIt) {
             player.Write("molly come");
         };
         EXPECT_TRUE(player.Persuade(call, "decn eq 4 and iitt eq pntr"));
+        // Whoever is behind the seam of the ring hears it, too.
+        player.Ask("cmrp 5100 700 0 rtar 2 40 1 mvsf 150 800");
+        const std::string leftBush =
+            "enum 2 21 2 doif posx gt 2560 seta va09 targ endi next targ va09 ";
+        const auto nameTheBall = [&] {
+            player.Ask("rtar 4 1 0 mvsf 100 800 urge writ targ 24 2 -1 0");
+            player.Wait(second);
+            player.Point(player.Find(leftBush, .5f, .5f));
+            player.Write("ball");
+        };
+        EXPECT_TRUE(player.Persuade(nameTheBall, "ptxt eq \"baba\"", bubble));
 
         player.PointAtMirl(.5f);
         player.Ask("rtar 4 1 0 aslp 1");
@@ -217,6 +228,26 @@ TEST(Player, TakesThingsUpAndLaysThemDownAgain) {
     });
 }
 
+// A mirl that was put into the basket is behind its front, where a click lets both ride. Without
+// that it gets out by itself, for it would starve there.
+TEST(Player, SendsAMirlDownTheWell) {
+    InProcessOfItsOwn([] {
+        Player player;
+        const std::string putIn = "rtar 4 1 0 seta va00 targ rtar 3 1 1 spas targ va00";
+        player.Ask("cmrp 2360 800 0 " + putIn);
+        player.Wait(second);
+        EXPECT_EQ("3", player.Ask("rtar 4 1 0 outv movs"));
+        player.PointAtMirl(.7f);
+        player.Click(Queue::left);
+        EXPECT_TRUE(player.WaitUntil("posy gt 1600 and movs ne 3", 30 * second));
+        player.Ask(putIn);
+        player.Wait(20 * second);
+        EXPECT_EQ("3", player.Ask("rtar 4 1 0 outv movs"));
+        EXPECT_TRUE(player.WaitUntil("movs ne 3", 15 * second));
+        EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
+
 // Also when they are long, and come while he still reads others.
 TEST(Player, ReadsAllNews) {
     InProcessOfItsOwn([] {
@@ -237,6 +268,12 @@ TEST(Player, ReadsAllNews) {
             player.Wait(2 * second);
             EXPECT_EQ("1", player.Ask(shown + "doif ptxt eq \"" + name + "\" outv 1 endi"));
         }
+        // What answers a click goes with the next one, but news stay.
+        player.Click(Queue::left);
+        player.Ask(tell + "\"Mia has hatched\" 1 0 " + tell + "\"So it is\" 0 0");
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"So it is\"", second, shown));
+        player.Click(Queue::left);
+        EXPECT_TRUE(player.WaitUntil("ptxt eq \"Mia has hatched\"", second, shown));
     });
 }
 
