@@ -113,10 +113,8 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
         HandleDebugKeyAtOnce(key, hasShift, event.repeat);
     }
     if (key == 'G' && hasCtrl && !hasShift) ToggleMouseGrab();
-    if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen()) {
+    if (!event.repeat && key == Key::enter && hasAlt && MayToggleFullScreen())
         App::ToggleFullScreen();
-        appRequests.refreshView = true;
-    }
 
     Queue::Event record{Queue::keyDown, key};
     record.isPunctuation = isPunctuation;

@@ -269,6 +269,8 @@ bool MainLoop::RunTicks(double elapsed) {
     // A tick may pause the game, end it or take long.
     constexpr std::uint64_t mostWork = 50 * millisecond;
     const std::uint64_t start = SDL_GetTicksNS();
+    // In a window of a new size, what lies on the view has its old place until the next tick.
+    if (GetLogicalSize() != laidOutSize) tickPacer = {};  // whose first tick comes at once
     tickPacer.BeginRound(elapsed, gameTime.tickLength, gameTime.worldSpeed);
     while (gameTime.running && !appRequests.quit && tickPacer.IsTickDue() &&
            SDL_GetTicksNS() - start < mostWork) {
@@ -301,9 +303,7 @@ bool MainLoop::Render(bool changed) {
     const std::uint64_t before = engine.GetPresentedFrameCount();
     const FramePacer::Display display = GetDisplay();
     const float elapsed = framePacer.BeginFrame(SDL_GetTicksNS(), display);
-    // In a window of a new size, what lies on the view has its old place until the next tick.
-    const bool isLaidOut = GetLogicalSize() == laidOutSize || !gameTime.running;
-    if (isLaidOut && !appRequests.worldFailed && !appRequests.occluded &&
+    if (!appRequests.worldFailed && !appRequests.occluded &&
         (appRequests.displayRendering || appRequests.refreshOnce)) {
         const bool isOnlyFrame = std::exchange(appRequests.refreshOnce, false);
         MainCamera::Instance().Render(elapsed, gameTime.running, changed || isOnlyFrame);

@@ -65,6 +65,7 @@ void App::ToggleFullScreen() {
     } else {
         appRequests.displaySettingsError = true;
     }
+    appRequests.refreshView = true;
 }
 
 void App::NextDisplayResolution() {

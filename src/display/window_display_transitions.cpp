@@ -50,7 +50,8 @@ void WindowDisplayEngine::CaptureTransitionFrame() {
 
 void WindowDisplayEngine::ReleaseTransitionFrame() {
     transitionSize = {};
-    const bool wanted = !HasRenderer() || WantsSnapshot(false);
+    // A progress bar stands on the last view.
+    const bool wanted = !HasRenderer() || IsProgressShown() || WantsSnapshot(false);
     ForgetSnapshots(wanted);
     if (!wanted) snapshotInUse = false;
 }

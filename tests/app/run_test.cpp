@@ -58,6 +58,15 @@ TEST(Program, RunsOneCopyOfAGame) {
         EXPECT_FALSE(SharedMemory::Exists(game.name + left)) << "also what was killed before";
 }
 
+// What lies on the view would stand at its old place until the next tick.
+TEST(Program, TicksAtOnceInAWindowOfANewSize) {
+    RunningGame game;
+    game.Start();
+    const std::string width = game.Ask("buzz 1000000 outv wndw");
+    game.Ask("wdow");
+    EXPECT_TRUE(Await([&] { return game.Ask("outv wndw") != width; }));
+}
+
 TEST(Program, ExplainsItselfInPlaceOfAGameOfThatName) {
     RunningGame game;
     for (const char* word : {"--help", "-h", "--autokill --verbose"}) {

@@ -306,6 +306,7 @@ TEST_F(DisplayTest, ShowsProgressWhileNothingElseIsDrawn) {
     Engine().BeginProgress(10);
     EXPECT_FALSE(Engine().IsProgressShown());
     auto bar = MakeBitmap(100, 10, green565);
+    Camera().UpdateView(false);
     EXPECT_TRUE(Engine().SetProgressImage(*bar));
     bar.reset();
     Engine().BeginProgress(10);
@@ -321,6 +322,12 @@ TEST_F(DisplayTest, ShowsProgressWhileNothingElseIsDrawn) {
     before = presented();
     Camera().Render(0, false, true);
     EXPECT_EQ(presented(), before);
+    // A script has gone to another place meanwhile. The last view stays behind the bar.
+    playerChoices.screenTransitionTime = 1;
+    Engine().ReleaseTransitionFrame();
+    Engine().CaptureTransitionFrame();
+    EXPECT_TRUE(Engine().PlayWipeTransition());
+    before = presented();
     Engine().EndProgress();
     Camera().Render(0, false, false);
     EXPECT_EQ(presented(), before + 1);
