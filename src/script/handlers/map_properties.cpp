@@ -78,8 +78,7 @@ float MapHandlers::FloatRV_PROP(VEXOMachine& machine) {
     const Map& map = *Map::Current();
     map.RequireNavigableCAs();
     float value = 0;
-    if (!map.GetRoomCA(room, ca, value))
-        VEXOMachine::ThrowRunError(RunError::NoRoomProperty);
+    if (!map.GetRoomCA(room, ca, value)) VEXOMachine::ThrowRunError(RunError::NoRoomProperty);
     return value;
 }
 
