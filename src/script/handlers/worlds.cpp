@@ -56,7 +56,7 @@ bool MayQuit(VEXOMachine& machine) {
     const AgentHandle agent = machine.GetOwner();
     std::ostringstream script;
     machine.GetScript()->classifier.WriteText(script, true);
-    // It may end the game again and again, and the player can't play on without a click.
+    // The player has said no to this one, whatever he clicks on while he plays on.
     if (agent.IsLive() && script.str() == appRequests.unwantedQuit) return false;
     constexpr const char* mark = "EndedByItself";
     Configurator& user = Configurator::User();
