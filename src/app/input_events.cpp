@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cctype>
 #include <cmath>
 #include <string_view>
@@ -31,11 +32,16 @@ bool With(SDL_Keymod modifier) {
     return (modifiers & modifier) != 0;
 }
 
-// From the window to the pixels of the view.
+// From the window to the pixels of the view. Without a screen to keep it, the mouse may be as far
+// away as a script has sent the hand, but records hold whole numbers.
 Vector2 ViewPosition(float x, float y) {
     const DisplayEngine& engine = DisplayEngine::Instance();
     engine.WindowToRenderCoords(x, y, x, y);
-    return {std::trunc(x / engine.GetZoom()), std::trunc(y / engine.GetZoom())};
+    const auto place = [&engine](float value) {
+        constexpr float farthest = 1e9f;
+        return std::clamp(std::trunc(value / engine.GetZoom()), -farthest, farthest);
+    };
+    return {place(x), place(y)};
 }
 
 void AddMouseEvent(Queue::Kind kind, Vector2 position, std::int32_t button = 0) {

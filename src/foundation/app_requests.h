@@ -24,7 +24,8 @@ struct AppRequests {
     bool refreshTitle = false;  // the window's title shows the zoom and the interface's scale
     bool saveRequested = false;
     bool quitRequested = false;
-    bool scriptsMayQuit = true;    // also when the player has done nothing for it
+    // The script that the player doesn't let end the game. Nor may others then, unless he acts.
+    std::string unwantedQuit;
     std::string pendingWorldName;  // the world to switch to; empty: stay
     bool worldFailed = false;      // neither the wanted world nor its backup could be loaded
     // Image files that have the wrong pixel format and couldn't be changed; shown and emptied.

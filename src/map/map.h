@@ -289,6 +289,9 @@ public:
     // What agents emit of a navigable property spreads at once, so that creatures can follow it.
     // Whoever takes back only for a moment may emit the negative amount.
     bool IsNavigable(int ca) const;
+    // Throws when the game's texts don't list the navigable ones: for scripts, whose author is to
+    // hear of it. For all others there are none then.
+    void RequireNavigableCAs() const;
     SpreadSmell EmitCA(int roomID, int ca, float amount);
     void TakeBack(const SpreadSmell& smell);
     void ClearNavigableCAs();

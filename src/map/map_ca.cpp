@@ -54,6 +54,10 @@ const Map::NavigableCAs& Map::GetNavigableCAs() const {
     return *navigableCAs;
 }
 
+void Map::RequireNavigableCAs() const {
+    if (!navigableCAs) Catalogue::Instance().GetCount(navigableTag);
+}
+
 bool Map::IsNavigable(int ca) const {
     return IsCA(ca) && GetNavigableCAs().all[ca];
 }

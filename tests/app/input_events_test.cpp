@@ -47,11 +47,13 @@ SDL_Event PressedKey(SDL_Keycode key) {
 }  // namespace
 
 TEST(InputEvents, BecomeRecordsForTheNextTick) {
-    SDL_Event quit{}, move{}, button{}, wheel{};
+    SDL_Event quit{}, move{}, leap{}, button{}, wheel{};
     quit.type = SDL_EVENT_QUIT;
     move.type = SDL_EVENT_MOUSE_MOTION;
     move.motion.x = 10.7f;
     move.motion.y = 20;
+    leap = move;  // the hand followed a script
+    leap.motion.y = 3e9f;
     button.type = SDL_EVENT_MOUSE_BUTTON_DOWN;
     button.button.button = SDL_BUTTON_MIDDLE;
     button.button.down = true;
@@ -66,6 +68,7 @@ TEST(InputEvents, BecomeRecordsForTheNextTick) {
     } cases[] = {
         {quit, "1 27 0 0 0;64 27 0 0 0;2 27 0 0 0;"},
         {move, "4 10 20 0 0;"},
+        {leap, "4 10 1000000000 0 0;"},
         {button, "8 3 0 4 0;"},
         {wheel, "32 0 0 120 -60;"},
         {PressedKey(SDLK_A), "1 65 0 0 0;"},

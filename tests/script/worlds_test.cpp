@@ -1,9 +1,7 @@
 #include "display/input_event_queue.h"
-#include "foundation/archive.h"
+#include "foundation/configurator.h"
 #include "platform/dialogs.h"
-#include "script/request_table.h"
-#include "support/game_folder.h"
-#include "world/world.h"
+#include "script/agent_command_test.h"
 
 TEST(Worlds, AreAskedForAndServedByTheNextTick) {
     const GameFolder game;
@@ -36,7 +34,7 @@ TEST(Worlds, NobodyHasToLiveWithAGameThatEndsByItself) {
         return int(answer);
     });
     for (const auto& run : runs) {
-        appRequests.scriptsMayQuit = true;
+        appRequests.unwantedQuit.clear();
         appRequests.quitRequested = false;
         inputEventQueue = {};
         if (run.playerActs) inputEventQueue.NotePlayerActs();
@@ -127,4 +125,21 @@ TEST(Worlds, TellTheirPasswords) {
     EXPECT_EQ(world.GetGameVar("engine_password").GetString(), "kept");
     EXPECT_EQ(World::passwordOfNextWorld, "next");
     World::passwordOfNextWorld.reset();
+}
+
+// The joke tries again, and soon that comes right after a click.
+TEST_F(AgentCommandTest, LetThePlayerPlayOnWhenHeHasSaidSo) {
+    Configurator::User().Set("EndedByItself", "1");
+    SetDialogAnswers([](const Dialog&) { return 1; });
+    inputEventQueue = {};
+    InstallScript({2, 7, 1, 100}, "quit");
+    CheckScripts({{ball, ""}});
+    for (int i = 0; i < 2; ++i) {
+        FindBalls()[0].GetAgentReference().ExecuteOwnEvent(100);
+        Tick();
+        EXPECT_FALSE(appRequests.quitRequested);
+        inputEventQueue.NotePlayerActs();
+    }
+    CheckScripts({{"quit", ""}});
+    EXPECT_TRUE(appRequests.quitRequested) << "what else he does may still end it";
 }

@@ -6,7 +6,6 @@
 
 #include "agents/agent_categories.h"
 #include "agents/agent_manager.h"
-#include "foundation/catalogue.h"
 #include "map/map.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -26,11 +25,6 @@ std::int32_t FindCategory(std::int32_t family, std::int32_t genus, std::int32_t 
                    takes(own.species, species);
         });
     return found == categories.end() ? -1 : static_cast<std::int32_t>(found - categories.begin());
-}
-
-// A game whose texts don't list the navigable ones has none. Its author is to hear of it.
-void RequireNavigableCAs() {
-    Catalogue::Instance().GetCount("Navigable CA Indices");
 }
 
 using NeighbourSearch = BestNeighbour (Map::*)(int room, int ca, Map::Directions) const;
@@ -81,10 +75,10 @@ float MapHandlers::FloatRV_PROP(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     const std::int32_t ca = machine.FetchInteger();
     if (room < 0) return 0;
-    RequireNavigableCAs();
+    const Map& map = *Map::Current();
+    map.RequireNavigableCAs();
     float value = 0;
-    if (!Map::Current()->GetRoomCA(room, ca, value))
-        VEXOMachine::ThrowRunError(RunError::NoRoomProperty);
+    if (!map.GetRoomCA(room, ca, value)) VEXOMachine::ThrowRunError(RunError::NoRoomProperty);
     return value;
 }
 
@@ -127,8 +121,8 @@ void MapHandlers::Command_ALTR(VEXOMachine& machine) {
     const float delta = machine.FetchFloat();
     if (room == -1 && !RequireTarg(machine).FindCurrentRoom(room))
         VEXOMachine::ThrowRunError(RunError::TargInNoRoom);
-    RequireNavigableCAs();
     Map& map = *Map::Current();
+    map.RequireNavigableCAs();
     float value = 0;
     if (map.IsNavigable(ca) || !map.GetRoomCA(room, ca, value))
         VEXOMachine::ThrowRunError(RunError::CantAlterRoomProperty);
@@ -159,7 +153,7 @@ void MapHandlers::Command_EMIT(VEXOMachine& machine) {
     const float amount = machine.FetchFloat();
     Agent& agent = machine.GetTarg().GetAgentReference();
     if (ca < -1 || ca >= Map::caCount) VEXOMachine::ThrowRunError(RunError::CantEmit);
-    if (ca >= 0) RequireNavigableCAs();
+    if (ca >= 0) Map::Current()->RequireNavigableCAs();
     if (agent.emission.ca != ca || agent.emission.amount != amount) agent.SetEmission(ca, amount);
 }
 

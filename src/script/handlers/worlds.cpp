@@ -52,30 +52,32 @@ std::string FindPasswordOfNewWorld(const std::string& script) {
 // the player is asked when that happens in two runs, one after the other.
 bool MayQuit(VEXOMachine& machine) {
     if (appRequests.quitRequested || thisGame.screenSaverMode || !CanShowDialogs()) return true;
+    const AgentHandle agent = machine.GetOwner();
+    std::ostringstream script;
+    machine.GetScript()->classifier.WriteText(script, true);
+    // The player has said no to this one, whatever he clicks on while he plays on.
+    if (agent.IsLive() && script.str() == appRequests.unwantedQuit) return false;
     constexpr const char* mark = "EndedByItself";
     Configurator& user = Configurator::User();
     if (inputEventQueue.HasPlayerActed()) {
         user.Remove(mark);
         return true;
     }
-    if (!appRequests.scriptsMayQuit) return false;
+    if (!appRequests.unwantedQuit.empty()) return false;
     if (!user.Contains(mark)) {
         user.Set(mark, "1");
         return true;
     }
     enum { end, goOn, kill };
-    std::ostringstream text;
-    text << "A script ends the game by itself, as in the last run:\n\n";
-    machine.GetScript()->classifier.WriteText(text, true);
-    const AgentHandle agent = machine.GetOwner();
-    Dialog dialog{.title = thisGame.name,
-                  .text = text.str(),
-                  .buttons = {"End the game", "Play on"},
-                  .defaultButton = goOn,
-                  .answerUnseen = end};
+    Dialog dialog{
+        .title = thisGame.name,
+        .text = "A script ends the game by itself, as in the last run:\n\n" + script.str(),
+        .buttons = {"End the game", "Play on"},
+        .defaultButton = goOn,
+        .answerUnseen = end};
     if (agent.IsLive()) dialog.buttons.push_back("Kill the agent");
     const int answer = ShowDialog(dialog);
-    if (answer == goOn) appRequests.scriptsMayQuit = false;
+    if (answer == goOn) appRequests.unwantedQuit = script.str();
     if (answer == kill) agent.GetAgentReference().EndForPlayer();
     return answer == end;
 }
