@@ -195,6 +195,7 @@ TEST_F(DisplayCommandTest, DrawLinesThatCompoundAgentsSoonLose) {
 TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
     // x 290 to 330, y 195 to 215: the agent is at 300, 200.
     CheckScripts({
+        {"snap \"wide\" 310 205 10 10 100", ""},  // which the next one replaces
         {"outv snax \"shot\" snap \"shot\" 310 205 40 20 100 sn32 \"wide\" 310 205 40 20 0 outv "
          "snax \"shot\" outv snax \"wide\"",
          "011"},

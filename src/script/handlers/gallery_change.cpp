@@ -4,6 +4,7 @@
 #include "images/draw_options.h"
 #include "images/picture_names.h"
 #include "images/tint_manager.h"
+#include "platform/paths.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 
@@ -11,6 +12,7 @@ namespace {
 
 // A gallery that isn't there is the player's business, not the script's: it goes on.
 void ChangeGallery(VEXOMachine& machine, const std::string& name, std::int32_t firstImage) {
+    const FoldersAtRest rest;  // the picture is looked for in several steps
     FilePath gallery = MakeSpriteFilePath(name);
     gallery.LowerCaseName();
     if (!IsPictureThere(name)) {

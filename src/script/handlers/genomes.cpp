@@ -1,6 +1,9 @@
+#include <algorithm>
+
 #include "agents/agent_manager.h"
 #include "foundation/file_path.h"
 #include "foundation/random.h"
+#include "foundation/strings.h"
 #include "heredity/genome_store.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
@@ -32,6 +35,10 @@ std::vector<std::string> FindGenomeFiles(const std::string& pattern) {
     std::vector<std::string> names;
     for (const std::string& directory : DirectoryManager::GetFolders(kind))
         FileList::Gather(directory, names, pattern);
+    // One that the player has hides the game's own.
+    std::ranges::sort(names, {}, LowerCased);
+    const auto hidden = std::ranges::unique(names, EqualsIgnoringCase);
+    names.erase(hidden.begin(), hidden.end());
     std::string folder;
     if (names.empty() && DirectoryManager::GetWorldDirectoryFor(kind, folder, false))
         FileList::Gather(folder, names, pattern);

@@ -76,6 +76,12 @@ bool WritePhotograph16(const std::string& path, const std::vector<std::uint16_t>
     return ReplaceFile(path, file);
 }
 
+// A photograph takes the place of an older one of its name, also of one in the other colours.
+void DropPhotograph(const std::string& name, PictureCodec codec) {
+    const FilePath file(MakeSpriteFileName(name, codec), DirectoryKind::Images, true);
+    DeleteOneFile(file.GetPlaceInWorld());
+}
+
 // In the world's journal, with the extension that the picture's kind has.
 std::string JournalPath(std::string name, const char* extension) {
     MakeSafeFileName(name);
@@ -102,6 +108,7 @@ void DisplayHandlers::Command_SNAP(VEXOMachine& machine) {
         !WritePhotograph16(file.GetPlaceInWorld(), pixels, width, height)) {
         ThrowSnapshotError("DisplayHandlers::Command_SNAP");
     }
+    DropPhotograph(photograph.name, PictureCodec::PNGs);
     World::Current()->MarkFileCreated(file);
 }
 
@@ -117,6 +124,7 @@ void DisplayHandlers::Command_SN32(VEXOMachine& machine) {
         !WriteS32File(file.GetPlaceInWorld(), {{{pixels.data(), width, height}}})) {
         ThrowSnapshotError("DisplayHandlers::Command_SN32");
     }
+    DropPhotograph(photograph.name, PictureCodec::Pixels);
     World::Current()->MarkFileCreated(file);
 }
 
