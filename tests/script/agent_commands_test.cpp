@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "agents/agent_copy.h"
+#include "app/app.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
@@ -92,12 +93,14 @@ TEST_F(AgentCommandTest, FloatOnTheLayerThatTheirScriptsLeaveThemFor) {
                 {"plne -5", ScreenLayer::Screen},
                 {"plne 5", ScreenLayer::ScaledScreen},
                 {"imsk 0", ScreenLayer::Screen}};
+    MainCamera::Instance().disabled = false;
     CheckScripts({{ball, ""}});
     for (const auto& row : rows) {
         CheckScripts({{std::string("rtar 2 7 1 ") + row.script, ""}});
-        AgentManager::Instance().UpdateFloatingLayers();
+        App::UpdateApp();
         EXPECT_EQ(row.layer, FindBalls()[0].GetAgentReference().screenLayer) << row.script;
     }
+    MainCamera::Destroy();
 }
 
 TEST_F(AgentCommandTest, WrapPlaces) {
