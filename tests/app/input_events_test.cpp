@@ -44,9 +44,19 @@ SDL_Event PressedKey(SDL_Keycode key) {
     return event;
 }
 
+// No key is held any more when the next test begins.
+class InputEvents : public testing::Test {
+protected:
+    ~InputEvents() override {
+        SDL_Event release{};
+        release.type = SDL_EVENT_KEY_UP;
+        HandleSDLEvent(release);
+    }
+};
+
 }  // namespace
 
-TEST(InputEvents, BecomeRecordsForTheNextTick) {
+TEST_F(InputEvents, BecomeRecordsForTheNextTick) {
     SDL_Event quit{}, move{}, button{}, wheel{};
     quit.type = SDL_EVENT_QUIT;
     move.type = SDL_EVENT_MOUSE_MOTION;
@@ -77,7 +87,7 @@ TEST(InputEvents, BecomeRecordsForTheNextTick) {
     EXPECT_FALSE(appRequests.quit);
 }
 
-TEST(InputEvents, TellPunctuationFromEditingKeys) {
+TEST_F(InputEvents, TellPunctuationFromEditingKeys) {
     const struct {
         SDL_Keycode punctuation, other;
         int virtualKey;
@@ -96,7 +106,7 @@ TEST(InputEvents, TellPunctuationFromEditingKeys) {
 }
 
 // On a German keyboard ":" is Shift with the full stop.
-TEST(InputEvents, HaveNoDebugKeysAmongPunctuation) {
+TEST_F(InputEvents, HaveNoDebugKeysAmongPunctuation) {
     const KeptState before;
     World world;
     world.GetGameVar("engine_debug_keys") = VEXOVar(1);
@@ -111,7 +121,7 @@ TEST(InputEvents, HaveNoDebugKeysAmongPunctuation) {
 }
 
 // A world that is paused has no ticks in which keys could be handled.
-TEST(InputEvents, PauseAndStepAtOnce) {
+TEST_F(InputEvents, PauseAndStepAtOnce) {
     const KeptState before;
     World world;
     const struct {
@@ -140,7 +150,7 @@ TEST(InputEvents, PauseAndStepAtOnce) {
 }
 
 // By the time the events are handled, the player has let go of both keys.
-TEST(InputEvents, GoByTheModifiersOfTheirTime) {
+TEST_F(InputEvents, GoByTheModifiersOfTheirTime) {
     const KeptState before;
     keySettings.speedFaster.keys = {33, 0, 0};
     SDL_Event press = PressedKey(SDLK_PAGEUP);
@@ -152,7 +162,7 @@ TEST(InputEvents, GoByTheModifiersOfTheirTime) {
     EXPECT_EQ("1 33 0 0 0;", Records(press));
 }
 
-TEST(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
+TEST_F(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
     const KeptState before;
     World world;
     SDL_Event event = PressedKey(SDLK_RETURN);
@@ -166,7 +176,7 @@ TEST(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
 }
 
 // Else what stands at the right edge of the window would lie outside it.
-TEST(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
+TEST_F(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
     const KeptState before;
     keySettings.zoomIn.keys = {187, 0, 0};
     SDL_Event press = PressedKey(SDLK_EQUALS);
