@@ -12,6 +12,7 @@
 #include "foundation/game_time.h"
 #include "platform/virtual_keys.h"
 #include "support/kept_state.h"
+#include "support/own_process.h"
 #include "world/world.h"
 
 namespace {
@@ -44,19 +45,9 @@ SDL_Event PressedKey(SDL_Keycode key) {
     return event;
 }
 
-// No key is held any more when the next test begins.
-class InputEvents : public testing::Test {
-protected:
-    ~InputEvents() override {
-        SDL_Event release{};
-        release.type = SDL_EVENT_KEY_UP;
-        HandleSDLEvent(release);
-    }
-};
-
 }  // namespace
 
-TEST_F(InputEvents, BecomeRecordsForTheNextTick) {
+TEST(InputEvents, BecomeRecordsForTheNextTick) {
     SDL_Event quit{}, move{}, button{}, wheel{};
     quit.type = SDL_EVENT_QUIT;
     move.type = SDL_EVENT_MOUSE_MOTION;
@@ -87,7 +78,7 @@ TEST_F(InputEvents, BecomeRecordsForTheNextTick) {
     EXPECT_FALSE(appRequests.quit);
 }
 
-TEST_F(InputEvents, TellPunctuationFromEditingKeys) {
+TEST(InputEvents, TellPunctuationFromEditingKeys) {
     const struct {
         SDL_Keycode punctuation, other;
         int virtualKey;
@@ -106,7 +97,7 @@ TEST_F(InputEvents, TellPunctuationFromEditingKeys) {
 }
 
 // On a German keyboard ":" is Shift with the full stop.
-TEST_F(InputEvents, HaveNoDebugKeysAmongPunctuation) {
+TEST(InputEvents, HaveNoDebugKeysAmongPunctuation) {
     const KeptState before;
     World world;
     world.GetGameVar("engine_debug_keys") = VEXOVar(1);
@@ -121,7 +112,7 @@ TEST_F(InputEvents, HaveNoDebugKeysAmongPunctuation) {
 }
 
 // A world that is paused has no ticks in which keys could be handled.
-TEST_F(InputEvents, PauseAndStepAtOnce) {
+TEST(InputEvents, PauseAndStepAtOnce) {
     const KeptState before;
     World world;
     const struct {
@@ -150,7 +141,7 @@ TEST_F(InputEvents, PauseAndStepAtOnce) {
 }
 
 // By the time the events are handled, the player has let go of both keys.
-TEST_F(InputEvents, GoByTheModifiersOfTheirTime) {
+TEST(InputEvents, GoByTheModifiersOfTheirTime) {
     const KeptState before;
     keySettings.speedFaster.keys = {33, 0, 0};
     SDL_Event press = PressedKey(SDLK_PAGEUP);
@@ -162,21 +153,23 @@ TEST_F(InputEvents, GoByTheModifiersOfTheirTime) {
     EXPECT_EQ("1 33 0 0 0;", Records(press));
 }
 
-TEST_F(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
-    const KeptState before;
-    World world;
-    SDL_Event event = PressedKey(SDLK_RETURN);
-    event.key.mod = SDL_KMOD_LALT;
-    for (const std::int32_t allowed : {0, 1}) {
-        world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
-        appRequests.refreshView = false;
-        EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(event));
-        EXPECT_EQ(allowed != 0, appRequests.refreshView);
-    }
+// A window opens for it, and stays.
+TEST(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
+    InProcessOfItsOwn([] {
+        World world;
+        SDL_Event event = PressedKey(SDLK_RETURN);
+        event.key.mod = SDL_KMOD_LALT;
+        for (const std::int32_t allowed : {0, 1}) {
+            world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
+            appRequests.refreshView = false;
+            EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(event));
+            EXPECT_EQ(allowed != 0, appRequests.refreshView);
+        }
+    });
 }
 
 // Else what stands at the right edge of the window would lie outside it.
-TEST_F(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
+TEST(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
     const KeptState before;
     keySettings.zoomIn.keys = {187, 0, 0};
     SDL_Event press = PressedKey(SDLK_EQUALS);
@@ -186,6 +179,10 @@ TEST_F(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
     EXPECT_EQ(1.25f, DisplayEngine::Instance().GetInterfaceScale());
     EXPECT_TRUE(appRequests.refreshView);
     DisplayEngine::Instance().SetInterfaceScale(1);
+    // The next test begins with no key held.
+    press.type = SDL_EVENT_KEY_UP;
+    press.key.mod = SDL_KMOD_NONE;
+    HandleSDLEvent(press);
 }
 
 TEST(VirtualKeys, FollowTheCodesOfTheGames) {
