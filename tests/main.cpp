@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <utility>
+
 #include "app/app.h"
 #include "creature/body/body_part_files.h"
 #include "display/input_event_queue.h"
@@ -35,6 +38,11 @@ class FreshStart : public testing::EmptyTestEventListener {
 }  // namespace
 
 int main(int argc, char** argv) {
+    // As CTest runs them: without a screen, a loudspeaker or anybody to answer dialogs.
+    for (const auto& [variable, value] : {std::pair("K7Q_DIALOGS", "0"),
+                                          {"SDL_VIDEO_DRIVER", "dummy"},
+                                          {"SDL_AUDIO_DRIVER", "dummy"}})
+        setenv(variable, value, 0);
     if (std::getenv(FrozenStamps::variable)) return App::Run(argc, argv);
     // A test that crashes a copy of this program gets what the engine does after a crash.
     if (CrashHandler::ShowCrashDialog("Test program", argc, argv)) return 0;

@@ -211,7 +211,8 @@ TEST_F(SimpleAgentTest, AnAnimationOutlivesASmallerGallery) {
 TEST_F(SimpleAgentTest, TheHandLosesTheScriptThatThePlayerKills) {
     PointerAgentHandle = world.manager.CreatePointer();
     Agent& hand = PointerAgentHandle.GetAgentReference();
-    static int asked = 0;
+    static int asked;
+    asked = 0;
     SetDialogAnswers([](const Dialog& dialog) {
         ++asked;
         return int(std::ranges::find(dialog.buttons, "Kill the agent") - dialog.buttons.begin());

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/registry.h"
+#include "support/environment_scope.h"
 #include "support/game_folder.h"
 
 namespace {
@@ -10,19 +11,12 @@ namespace {
 class ConfigStartTest : public testing::Test {
 protected:
     ConfigStartTest() : scope(folder.Path()) {
-        const char* value = getenv("XDG_CONFIG_HOME");
-        if (value) settingsBefore = value;
         std::filesystem::create_directories(folder.Path("settings"));
         std::filesystem::create_directories(folder.Path("game"));
-        setenv("XDG_CONFIG_HOME", folder.Path("settings").c_str(), 1);
         ChangeWorkingFolder("game");
         thisGame.name.clear();
     }
     ~ConfigStartTest() override {
-        if (settingsBefore.empty())
-            unsetenv("XDG_CONFIG_HOME");
-        else
-            setenv("XDG_CONFIG_HOME", settingsBefore.c_str(), 1);
         Configurator::Machine().Clear();
         Configurator::User().Clear();
     }
@@ -34,8 +28,8 @@ protected:
 
     const TemporaryFolder folder;
     WorkingFolderScope scope;
+    const EnvironmentScope settings{"XDG_CONFIG_HOME", folder.Path("settings")};
     const KeptState stateBefore;
-    std::string settingsBefore;
 };
 
 TEST_F(ConfigStartTest, RecognisesAGameByItsBootstrapFolder) {

@@ -12,6 +12,7 @@
 #include "foundation/game_time.h"
 #include "platform/virtual_keys.h"
 #include "support/kept_state.h"
+#include "support/own_process.h"
 #include "world/world.h"
 
 namespace {
@@ -155,17 +156,19 @@ TEST(InputEvents, GoByTheModifiersOfTheirTime) {
     EXPECT_EQ("1 33 0 0 0;", Records(press));
 }
 
+// A window opens for it, and stays.
 TEST(InputEvents, SwitchTheScreenUnlessTheGameForbidsIt) {
-    const KeptState before;
-    World world;
-    SDL_Event event = PressedKey(SDLK_RETURN);
-    event.key.mod = SDL_KMOD_LALT;
-    for (const std::int32_t allowed : {0, 1}) {
-        world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
-        appRequests.refreshView = false;
-        EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(event));
-        EXPECT_EQ(allowed != 0, appRequests.refreshView);
-    }
+    InProcessOfItsOwn([] {
+        World world;
+        SDL_Event event = PressedKey(SDLK_RETURN);
+        event.key.mod = SDL_KMOD_LALT;
+        for (const std::int32_t allowed : {0, 1}) {
+            world.GetGameVar("engine_full_screen_toggle") = VEXOVar(allowed);
+            appRequests.refreshView = false;
+            EXPECT_EQ("1 13 0 0 0;64 13 0 0 0;", Records(event));
+            EXPECT_EQ(allowed != 0, appRequests.refreshView);
+        }
+    });
 }
 
 // Else what stands at the right edge of the window would lie outside it.
@@ -179,6 +182,10 @@ TEST(InputEvents, HaveTheInterfaceLaidOutInItsNewScale) {
     EXPECT_EQ(1.25f, DisplayEngine::Instance().GetInterfaceScale());
     EXPECT_TRUE(appRequests.refreshView);
     DisplayEngine::Instance().SetInterfaceScale(1);
+    // The next test begins with no key held.
+    press.type = SDL_EVENT_KEY_UP;
+    press.key.mod = SDL_KMOD_NONE;
+    HandleSDLEvent(press);
 }
 
 TEST(VirtualKeys, FollowTheCodesOfTheGames) {

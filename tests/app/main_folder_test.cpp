@@ -79,8 +79,7 @@ TEST(MainFolder, BelongsToTheEngine) {
         EXPECT_EQ("Startup\n", game.Ask("outs wnam"));
         const Files after = ReadAll(game);
         for (const auto& [name, content] : before) {
-            if (name.starts_with("settings") || name.ends_with("txt") || name == "user.cfg")
-                continue;
+            if (name.ends_with("txt") || name == "user.cfg") continue;
             EXPECT_TRUE(after.contains(name) && after.at(name) == content) << name;
         }
     }

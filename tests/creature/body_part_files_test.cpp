@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "support/environment_scope.h"
 #include "support/game_folder.h"
 
 namespace {
@@ -82,13 +83,11 @@ TEST_F(BodyPartFilesTest, FindsClothesByTheirGallery) {
 
 TEST_F(BodyPartFilesTest, FindsClothesAmongThePlayersFiles) {
     const TemporaryFolder home;
-    const char* const before = getenv("XDG_DATA_HOME");
-    setenv("XDG_DATA_HOME", home.Path().c_str(), 1);
+    const EnvironmentScope scope("XDG_DATA_HOME", home.Path());
     home.Write("Vivarions//Overlay Data/over_a00a.c16", "");
     Configurator::User().Set("SplitDirectory", "1");
     ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
     EXPECT_EQ(Find({}, DirectoryKind::OverlayData, 0), "over_a00a.c16");
-    before ? setenv("XDG_DATA_HOME", before, 1) : unsetenv("XDG_DATA_HOME");
 }
 
 TEST_F(BodyPartFilesTest, TellsWhereAFileIs) {

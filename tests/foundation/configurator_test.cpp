@@ -6,9 +6,9 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <memory>
 
 #include "foundation/registry.h"
+#include "support/environment_scope.h"
 #include "support/temporary_folder.h"
 
 namespace {
@@ -171,21 +171,10 @@ TEST(Configurator, SurvivesAKillAtAnyMoment) {
 
 class RegistryTest : public testing::Test {
 protected:
-    RegistryTest() {
-        const char* value = getenv("XDG_CONFIG_HOME");
-        if (value) before = std::make_unique<std::string>(value);
-        setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
-    }
-    ~RegistryTest() override {
-        if (before)
-            setenv("XDG_CONFIG_HOME", before->c_str(), 1);
-        else
-            unsetenv("XDG_CONFIG_HOME");
-        Configurator::Machine().Clear();
-    }
+    ~RegistryTest() override { Configurator::Machine().Clear(); }
 
     const TemporaryFolder folder;
-    std::unique_ptr<std::string> before;
+    const EnvironmentScope scope{"XDG_CONFIG_HOME", folder.Path()};
 };
 
 TEST_F(RegistryTest, WritesDefaultsOnlyIntoAKeyThatExists) {

@@ -6,6 +6,7 @@
 
 #include "foundation/archive.h"
 #include "foundation/error_message.h"
+#include "support/environment_scope.h"
 #include "support/game_folder.h"
 
 namespace {
@@ -43,66 +44,54 @@ TEST(DirectoryManager, FillsItsTables) {
 TEST(DirectoryManager, KeepsThePlayersDataApart) {
     const TemporaryFolder home;
     std::filesystem::create_directory(home.Path("Documents"));
-    const std::string before = getenv("HOME") ? getenv("HOME") : "";
-    setenv("HOME", home.Path().c_str(), 1);
-    {
-        const GameFolder game("\"Main Directory\" .\n\"Game Name\" Quayholm\n",
-                              "SplitDirectory 1\n");
-        const std::string root = home.Path("Documents/Vivarions/Quayholm/");
-        using DM = DirectoryManager;
-        EXPECT_EQ(DM::GetUserDataRoot(), root);
-        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Images, 0, false), "./Images/");
-        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Images, 0, true), root + "Images/");
-        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
-        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Bootstrap, 0, true), "./Bootstrap/");
-        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Users, 0, true), root + "Users/");
+    const EnvironmentScope place("HOME", home.Path());
+    const GameFolder game("\"Main Directory\" .\n\"Game Name\" Quayholm\n", "SplitDirectory 1\n");
+    const std::string root = home.Path("Documents/Vivarions/Quayholm/");
+    using DM = DirectoryManager;
+    EXPECT_EQ(DM::GetUserDataRoot(), root);
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Images, 0, false), "./Images/");
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Images, 0, true), root + "Images/");
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Bootstrap, 0, true), "./Bootstrap/");
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Users, 0, true), root + "Users/");
 
-        const FilePath picture("ball.s16", DirectoryKind::Images);
-        EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
-        game.Write("Images/ball.s16", "");
-        EXPECT_EQ(picture.GetLocation(), "./Images/ball.s16");
-        home.Write("Documents/Vivarions/Quayholm/Images/ball.s16", "");
-        EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
+    const FilePath picture("ball.s16", DirectoryKind::Images);
+    EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
+    game.Write("Images/ball.s16", "");
+    EXPECT_EQ(picture.GetLocation(), "./Images/ball.s16");
+    home.Write("Documents/Vivarions/Quayholm/Images/ball.s16", "");
+    EXPECT_EQ(picture.GetLocation(), root + "Images/ball.s16");
 
-        // As in an installation that lacks the folder and can't be written.
-        std::filesystem::remove(game.Path("Shaders"));
-        game.Write("Shaders", "");
-        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
-        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Shaders, 0, false), root + "Shaders/");
-    }
-    setenv("HOME", before.c_str(), 1);
+    // As in an installation that lacks the folder and can't be written.
+    std::filesystem::remove(game.Path("Shaders"));
+    game.Write("Shaders", "");
+    EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Shaders, 0, false), root + "Shaders/");
 }
 
 // As on a server, in an installation that only its owner may write.
 TEST(DirectoryManager, KeepsWorldsWhereTheyCanBeWritten) {
     const TemporaryFolder home;
-    const std::string before = getenv("HOME") ? getenv("HOME") : "";
-    const char* const dataBefore = getenv("XDG_DATA_HOME");
-    setenv("HOME", home.Path().c_str(), 1);
-    setenv("XDG_DATA_HOME", home.Path("data").c_str(), 1);
-    {
-        const GameFolder game;
-        const std::string root = home.Path("data/Vivarions//");
-        using DM = DirectoryManager;
-        EXPECT_EQ(DM::GetUserDataRoot(), "");
-        std::filesystem::remove_all(game.Path("My Worlds"));
-        game.Write("My Worlds", "");
-        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
-        EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
-        // He who has worlds on a disk that isn't there is told that he gets others.
-        std::filesystem::remove(game.Path("My Worlds"));
-        std::filesystem::create_symlink("/no disk", game.Path("My Worlds"));
-        GatheredErrors errors;
-        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
-        EXPECT_NE(errors.text.find(game.Path("My Worlds")), std::string::npos) << errors.text;
-        EXPECT_NE(errors.text.find(root), std::string::npos) << errors.text;
-        // A folder for documents that comes later doesn't take the worlds away.
-        std::filesystem::create_directory(home.Path("Documents"));
-        EXPECT_TRUE(DM::ReadFromConfigurationFiles());
-        EXPECT_EQ(DM::GetUserDataRoot(), root);
-    }
-    setenv("HOME", before.c_str(), 1);
-    dataBefore ? setenv("XDG_DATA_HOME", dataBefore, 1) : unsetenv("XDG_DATA_HOME");
+    const EnvironmentScope place("HOME", home.Path()), data("XDG_DATA_HOME", home.Path("data"));
+    const GameFolder game;
+    const std::string root = home.Path("data/Vivarions//");
+    using DM = DirectoryManager;
+    EXPECT_EQ(DM::GetUserDataRoot(), "");
+    std::filesystem::remove_all(game.Path("My Worlds"));
+    game.Write("My Worlds", "");
+    EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+    EXPECT_EQ(DM::GetDirectory(DirectoryKind::Worlds, 0, false), root + "My Worlds/");
+    // He who has worlds on a disk that isn't there is told that he gets others.
+    std::filesystem::remove(game.Path("My Worlds"));
+    std::filesystem::create_symlink("/no disk", game.Path("My Worlds"));
+    GatheredErrors errors;
+    EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+    EXPECT_NE(errors.text.find(game.Path("My Worlds")), std::string::npos) << errors.text;
+    EXPECT_NE(errors.text.find(root), std::string::npos) << errors.text;
+    // A folder for documents that comes later doesn't take the worlds away.
+    std::filesystem::create_directory(home.Path("Documents"));
+    EXPECT_TRUE(DM::ReadFromConfigurationFiles());
+    EXPECT_EQ(DM::GetUserDataRoot(), root);
 }
 
 TEST(DirectoryManager, FindsAWorldsOwnFolders) {

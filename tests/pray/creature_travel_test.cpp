@@ -1,4 +1,3 @@
-
 #include "creature/body/body_part.h"
 #include "creature/creature_test.h"
 #include "creature/mirls.h"

@@ -5,6 +5,7 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "agents/pointer_agent.h"
+#include "display/main_camera.h"
 #include "foundation/archive.h"
 #include "images/picture_files.h"
 #include "map/map.h"
@@ -25,7 +26,10 @@ protected:
         CheckScripts(
             {{"mapd 4000 4000 outv addm 0 0 1000 500 \"\" outv addr 0 0 1000 0 0 500 500", "00"}});
     }
-    ~AgentCommandTest() override { AgentManager::Instance().KillAllAgents(); }
+    ~AgentCommandTest() override {
+        AgentManager::Instance().KillAllAgents();
+        MainCamera::Destroy();
+    }
 
     static void Tick(int count = 1) {
         for (; count > 0; --count) {

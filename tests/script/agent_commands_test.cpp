@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "agents/agent_copy.h"
+#include "app/app.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
@@ -34,6 +35,7 @@ TEST_F(AgentCommandTest, ConstructorsRunAtOnce) {
 
 // The checked build stops where numbers overflow.
 TEST_F(AgentCommandTest, TakeAnyNumbers) {
+    game.Write("Backgrounds/far.blk", MakeBLK(Drawing(128, 128)));
     CheckScripts({
         {"outv keyd -2147483648 outv keyd -1", "00"},
         {ball + "mvto 2147483647.0 500 outv ontv targ 0 mvto -2147483648.0 -2147483648.0 outv ontv "
@@ -41,7 +43,7 @@ TEST_F(AgentCommandTest, TakeAnyNumbers) {
          "00"},
         {ball + "attr 1024 rotn 1000000.0 -2147483648.0 spin 0.4", ""},
         {"outv addm 2147483000 100 600 600 \"\" meta 1 -1 -1 0", "1"},
-        {"outv addm 2147483647 100 600 600 \"x\" meta 2 -1 -1 0", "2\nSharedGallery", failed},
+        {"outv addm 2147483647 100 600 600 \"far\" meta 2 -1 -1 0", "2"},
         {"doif limb 0 -2147483648 1 1 1 = limb 0 0 1 1 1 outs \"same\" endi", "same"},
     });
     Tick();
@@ -92,10 +94,11 @@ TEST_F(AgentCommandTest, FloatOnTheLayerThatTheirScriptsLeaveThemFor) {
                 {"plne -5", ScreenLayer::Screen},
                 {"plne 5", ScreenLayer::ScaledScreen},
                 {"imsk 0", ScreenLayer::Screen}};
+    MainCamera::Instance().disabled = false;
     CheckScripts({{ball, ""}});
     for (const auto& row : rows) {
         CheckScripts({{std::string("rtar 2 7 1 ") + row.script, ""}});
-        AgentManager::Instance().UpdateFloatingLayers();
+        App::UpdateApp();
         EXPECT_EQ(row.layer, FindBalls()[0].GetAgentReference().screenLayer) << row.script;
     }
 }

@@ -1,6 +1,7 @@
 #include "script/request_table.h"
 #include "script/scriptorium.h"
 #include "support/game_folder.h"
+#include "support/own_process.h"
 #include "world/world.h"
 
 TEST(Bootstrap, InstallsTheChosenFoldersInOrder) {
@@ -51,10 +52,13 @@ TEST(Bootstrap, CountsTheFramesOfASprite) {
         {{"outv fmct \"two\" outv fmct \"none\" outv fmct \"bad\" outv fmct \"../two\"", "2000"}});
 }
 
+// The program remembers for a few seconds that it has opened one.
 TEST(Bootstrap, WritesWebAddressesSafely) {
-    testing::internal::CaptureStderr();
-    CheckScripts({{"webb \"a b|c\\\\d\" webb \"another\"", ""}});
-    const std::string opened = testing::internal::GetCapturedStderr();
-    EXPECT_NE(opened.find("http://a%20b%7cc/d\n"), std::string::npos);
-    EXPECT_EQ(opened.find("another"), std::string::npos) << "one page every few seconds";
+    InProcessOfItsOwn([] {
+        testing::internal::CaptureStderr();
+        CheckScripts({{"webb \"a b|c\\\\d\" webb \"another\"", ""}});
+        const std::string opened = testing::internal::GetCapturedStderr();
+        EXPECT_NE(opened.find("http://a%20b%7cc/d\n"), std::string::npos);
+        EXPECT_EQ(opened.find("another"), std::string::npos);
+    });
 }
