@@ -149,8 +149,6 @@ TEST_F(SkeletalCreatureTest, TurnsToWhatItAttendsTo) {
 
 // ---- Walking ------------------------------------------------------------------------------------
 
-// Whatever the ground is like, the standing foot stays where it is, and the other one comes down on
-// the floor: no jump, no slide, no fall.
 // One that no wall stops comes between them again and again. The log has it once.
 TEST_F(SkeletalCreatureTest, TellsOnceThatTheMapIsTooTight) {
     SkeletalCreature& creature = Add();
@@ -167,6 +165,8 @@ TEST_F(SkeletalCreatureTest, TellsOnceThatTheMapIsTooTight) {
     EXPECT_EQ(log.find("Emergency escape", first + 1), std::string::npos) << log;
 }
 
+// Whatever the ground is like, the standing foot stays where it is, and the other one comes down on
+// the floor: no jump, no slide, no fall.
 TEST_F(SkeletalCreatureTest, WalksOverJointsAndSlopes) {
     Map& map = *Map::Current();
     map.Reset();
