@@ -16,6 +16,11 @@ namespace {
 
 constexpr std::int32_t firstCharacter = 32;
 
+// For a character that the font lacks there is a blank, the first one.
+Bitmap& FindGlyph(const Gallery& font, std::uint32_t number) {
+    return *font.GetBitmap(number < font.GetCount() ? number : 0);
+}
+
 }  // namespace
 
 UITextPart::UITextPart(const PartPicture& picture, const TextStyle& textStyle)
@@ -101,10 +106,8 @@ const TextLayout& UITextPart::GetLayout() {
     metrics = {};
     if (font && font->GetCount() > 0) {
         const std::int32_t spacing = style.isBold ? 1 : 0;
-        for (std::uint32_t i = 0; i + firstCharacter < metrics.widths.size(); ++i) {
-            const Bitmap* glyph = font->GetBitmap(i < font->GetCount() ? i : 0);
-            metrics.widths[i + firstCharacter] = glyph->width + spacing;
-        }
+        for (std::uint32_t i = 0; i + firstCharacter < metrics.widths.size(); ++i)
+            metrics.widths[i + firstCharacter] = FindGlyph(*font, i).width + spacing;
         metrics.height = font->GetBitmap(0)->height;
     }
     const Bitmap* canvas = GetCanvas();
@@ -168,7 +171,7 @@ void UITextPart::DrawTextLine(Bitmap& canvas, const TextLayout::Line& line, std:
         const std::int32_t bold = style.isBold ? 1 : 0;
         const std::int32_t width = metrics.WidthOf(c) - bold;
         if (x + width > canvas.width) return;
-        Bitmap& glyph = *font->GetBitmap(static_cast<std::uint32_t>(code - firstCharacter));
+        Bitmap& glyph = FindGlyph(*font, static_cast<std::uint32_t>(code - firstCharacter));
         engine.BlitBitmap(canvas, {x, y}, glyph, 0, 0);
         if (bold && x + width + 1 <= canvas.width) {
             engine.BlitBitmap(canvas, {x + 1, y}, glyph, 0, 0, true);

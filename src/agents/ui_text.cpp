@@ -291,8 +291,7 @@ void UIText::Paste() const {
 
 // ---- Saving -------------------------------------------------------------------------------------
 
-// A world outlives its files: without the caret's, or with a character that the font has lost, it
-// is loaded all the same.
+// A world outlives its files: without the caret's, it is loaded all the same.
 void UIText::TakeFocusAfterLoad() {
     try {
         MoveFocus(this);

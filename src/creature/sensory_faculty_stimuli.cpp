@@ -206,7 +206,7 @@ DriveChangeResult SensoryFaculty::ApplyDriveChange(std::int32_t chemical, float 
 // whatever happens meanwhile. Its own doings and those of the hand always count.
 bool SensoryFaculty::IsOwnDoing(DriveChangeResult& result, std::int32_t scriptNumber,
                                 const AgentHandle& from) const {
-    const VEXOVar& wanted = World::Current()->GetGameVar("engine_synchronous_learning");
+    const VEXOVar& wanted = World::Current()->GetGameNumber("engine_synchronous_learning");
     if (wanted.GetInteger() != 1 || from == agent->GetSelfHandle() ||
         from.GetIdentity()->HasType(pointerAgentBit)) {
         return true;

@@ -157,8 +157,6 @@ public:
     void RestoreCostume() override;
     void TintCostume(std::int32_t worldTint, std::int32_t part, std::int32_t set,
                      std::int32_t overlayGallery) override;
-    bool UsesExtraOverlayGalleries() const;
-    bool HasOverlayTints() const;
 
     // ---- Saving ---------------------------------------------------------------------------------
 

@@ -225,24 +225,15 @@ void SkeletalCreature::TintCostume(std::int32_t worldTint, std::int32_t part, st
     found->overlayTints[{overlayGallery, set}] = worldTint;
 }
 
-bool SkeletalCreature::UsesExtraOverlayGalleries() const {
-    return std::any_of(parts.begin(), parts.end(), [](const BodyPart* part) {
-        return part && part->GetOverlay().UsesExtraGalleries();
-    });
-}
-
-bool SkeletalCreature::HasOverlayTints() const {
-    return std::any_of(parts.begin(), parts.end(),
-                       [](const BodyPart* part) { return part && !part->overlayTints.empty(); });
-}
-
 bool SkeletalCreature::NeedsExtendedExport() const {
     const auto isSet = [](std::int32_t value) { return value != -1; };
+    const auto isExtended = [](const BodyPart* part) {
+        return part && (part->UsesExtendedFeatures() || !part->overlayTints.empty() ||
+                        part->GetOverlay().UsesExtraGalleries());
+    };
     return Creature::NeedsExtendedExport() ||
            std::any_of(variantOverrides.begin(), variantOverrides.end(), isSet) ||
            std::any_of(tintOverrides.begin(), tintOverrides.end(), isSet) || HasShader() ||
-           shaderMargins != ShaderMargins{-1, -1, -1, -1} || UsesExtraOverlayGalleries() ||
-           HasOverlayTints() || std::any_of(parts.begin(), parts.end(), [](const BodyPart* part) {
-               return part && part->UsesExtendedFeatures();
-           });
+           shaderMargins != ShaderMargins{-1, -1, -1, -1} ||
+           std::any_of(parts.begin(), parts.end(), isExtended);
 }

@@ -264,6 +264,8 @@ TEST_F(SensoryFacultyTest, LearnsFromItsOwnDoings) {
     }
     EXPECT_EQ(GetInput(creature, "resp", 1), 0.25f);
     EXPECT_EQ(creature.GetBiochemistry().levels[149], 0.75f) << "the chemical changes all the same";
+    World::Current()->GetGameVar("engine_synchronous_learning").SetBlob("a packed agent");
+    EXPECT_EQ(senses.ApplyDriveChange(149, 0, 2, other).code, 5) << "no number is no wish";
     creature.GetLifeFaculty().SetAsleep(true);
     EXPECT_EQ(senses.ApplyDriveChange(149, -1, 1, ball).code, 6);
     EXPECT_EQ(GetInput(creature, "prox", 1), -1);

@@ -85,6 +85,8 @@ TEST_F(CompoundCommandTest, ShowTexts) {
         {panel + "pat: fxdc 1 \"panel\" 0 0 0 1 \"font\" 1 1 255 0 9 1 part 1 ptxt \"BOLD\" outs "
                  "ptxt",
          "BOLD"},
+        // A font without letters. The text is there all the same.
+        {panel + "pat: text 1 \"panel\" 0 0 0 1 0 \"ball\" part 1 ptxt \"A\" fcus outs ptxt", "A"},
         {panel + "pat: fixd 1 \"panel\" 0 0 0 1 \"nofont\"", "SharedGallery::DoCreateGallery",
          failed},
     });

@@ -32,5 +32,5 @@ public:
     KeptState& operator=(const KeptState&) = delete;
 
 private:
-    const SharedState before;
+    const SharedState before{};
 };

@@ -171,9 +171,7 @@ void NetHandlers::Command_NET_PASS(VEXOMachine& machine) {
     std::string password = machine.FetchString();
     if (Client().IsOnline()) VEXOMachine::ThrowNetRunError(NetRunError::IsOnline);
     if (password.empty()) password = SavedPasswords::Find(name);
-    const GameVariables& variables = World::Current()->GetGameVariables();
-    const auto choice = variables.find("engine_dodurovid_save_passwords");
-    if (choice != variables.end() && choice->second.GetInteger() == 1) {
+    if (World::Current()->GetGameNumber("engine_dodurovid_save_passwords").GetInteger() == 1) {
         SavedPasswords::Save(name, password);
     } else {
         SavedPasswords::Forget(name);
