@@ -245,6 +245,7 @@ private:
     std::vector<FilePath> filesForAttic;
     std::vector<FilePath> filesCreated;
     std::map<std::string, std::string> unsavedImports;  // files in the porch, by moniker
+    std::map<std::string, std::string> importsInSave;   // which are unsaved again if it fails
     std::vector<FilePath> filesToFlush;                 // by the next save
     std::size_t filesInSave = 0;  // those of them that the running save flushes
 };

@@ -190,7 +190,7 @@ bool World::BeginSave() {
         VivarionsArchive archive(content, compatible ? VivarionsArchive::compatibleVersion
                                                      : VivarionsArchive::currentVersion);
         StartSaving(content);
-        unsavedImports.clear();
+        importsInSave = std::exchange(unsavedImports, {});
         if (!Write(archive)) throw BasicException("World serialisation failed");
         archive.Finish();
     } catch (const std::exception& exception) {
@@ -231,6 +231,7 @@ bool World::FinishSave() {
         return GiveUpSave();
     }
     filesToFlush.erase(filesToFlush.begin(), filesToFlush.begin() + std::ptrdiff_t(filesInSave));
+    importsInSave.clear();
     backupPending = false;
     return true;
 }
@@ -238,6 +239,7 @@ bool World::FinishSave() {
 // What the player asked for with the save would lose what couldn't be saved.
 bool World::GiveUpSave() {
     FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'", name.c_str());
+    unsavedImports.merge(importsInSave);
     appRequests.quitRequested = false;
     appRequests.pendingWorldName.clear();
     return false;

@@ -154,6 +154,12 @@ TEST_F(CreatureTravel, LeavesOneFileInThePorch) {
     };
     travelTwice();
     EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 1u);
+    const std::string obstacle = game.Path("My Worlds/Home/SpaceAndAllThatIsOutThere.tmp");
+    std::filesystem::create_directory(obstacle);
+    EXPECT_FALSE(world.Save());
+    std::filesystem::remove(obstacle);
+    travelTwice();
+    EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 1u);
     ASSERT_TRUE(world.Save());  // which counts on that file from now on
     travelTwice();
     EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 2u);
