@@ -23,6 +23,8 @@ bool FolderExists(std::string_view name);
 bool IsBrokenLink(std::string_view name);
 // Whether a file or folder belongs to the user who plays.
 bool IsOwnFile(std::string_view name);
+// Whether some program still writes a file, such as a download. Not every disk can tell.
+bool IsBeingWritten(std::string_view name);
 
 // Tells which folders hold those that other people may have made: worlds. A link inside one of
 // these that leads out of it counts as missing, and so does what is neither a file nor a folder.
