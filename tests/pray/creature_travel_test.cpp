@@ -140,6 +140,7 @@ TEST_F(CreatureTravel, NoLifeIsTooFullToLeave) {
         {"hist evnt \"001-fern\" 100 \"" + text + "x\" \"" + text + "\"", "error 1", failed},
         {"loop hist evnt \"001-fern\" 100 \"" + text + "\" \"" + text + "\" untl 0 eq 1", "error 1",
          failed},
+        {"hist name \"001-fern\" \"" + text + "\"", ""},
         {"rtar 4 0 0 outv pray expo \"\" outv pray impo \"001-fern\" 1 0", "00"},
     });
 }
