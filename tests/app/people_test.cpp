@@ -153,6 +153,16 @@ TEST(People, UnpackParcels) {
             world.Tick(3 * second);
             EXPECT_EQ("0", world.Ask(shelf + "outv pose")) << version;
         }
+        // One that can't be unpacked doesn't keep back the others.
+        world.game.Write("Journal/two.txt",
+                         "\"en\"\ngroup AGNT \"Anvil\"\n\"Agent Type\" 0\n"
+                         "group AGNT \"Zither\"\n\"Agent Type\" 0\n"
+                         "\"Dependency Count\" 0\n\"Script Count\" 0\n");
+        EXPECT_EQ("0", world.Ask("outv pray make 1 \"two.txt\" 0 \"two.agent\" va00"));
+        for (const char* parcel : {"Anvil", "Zither", "Anvil"}) {
+            world.Tick(3 * second);
+            EXPECT_EQ(parcel, world.Ask(shelf + "outs ov00 mesg writ targ 0"));
+        }
         // Time to end the game without saving
         EXPECT_EQ("18000", world.Ask("rtar 2 1 18 outv tick"));
     });
