@@ -1,12 +1,14 @@
 #include "platform/paths.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <csignal>
 #include <ctime>
 #include <filesystem>
 #include <mutex>
@@ -355,6 +357,17 @@ bool IsBrokenLink(std::string_view name) {
 bool IsOwnFile(std::string_view name) {
     struct stat status;
     return stat(ResolvePath(name).c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
+bool IsBeingWritten(std::string_view name) {
+    const int file = open(ResolvePath(name).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0) return false;
+    // There is no lease on a file that somebody has open to write. Who opens it in this very moment
+    // sends a signal, and the usual one would end the game.
+    fcntl(file, F_SETSIG, SIGURG);
+    const bool isWritten = fcntl(file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
+    close(file);
+    return isWritten;
 }
 
 void SetForeignFolders(const std::vector<std::string>& parents) {

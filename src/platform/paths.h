@@ -23,6 +23,9 @@ bool FolderExists(std::string_view name);
 bool IsBrokenLink(std::string_view name);
 // Whether a file or folder belongs to the user who plays.
 bool IsOwnFile(std::string_view name);
+// Whether some program may still write a file, such as a download. A disk in the network may say so
+// of any file, and others of none.
+bool IsBeingWritten(std::string_view name);
 
 // Tells which folders hold those that other people may have made: worlds. A link inside one of
 // these that leads out of it counts as missing, and so does what is neither a file nor a folder.

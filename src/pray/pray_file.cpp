@@ -76,11 +76,14 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
     const std::int64_t fileSize = GetFileStamp(ResolvePath(path)).size;
     std::int64_t room = (256 << 20) + 16 * fileSize;
     for (Header header; ReadHeader(file.get(), header);) {
+        const std::int64_t end =
+            offset + static_cast<std::int64_t>(sizeof header) + header.packedSize;
         chunks.push_back({std::string(header.name, strnlen(header.name, nameSize)),
-                          std::string(header.type, sizeof header.type), offset, header.IsPacked()});
+                          std::string(header.type, sizeof header.type), offset, end,
+                          header.IsPacked()});
         if (header.packedSize < 0) break;
         room -= GetUnpackedSize(header, fileSize);
-        offset += static_cast<std::int64_t>(sizeof header) + header.packedSize;
+        offset = end;
         if (room < 0 || chunks.size() > mostChunks ||
             std::fseek(file.get(), offset, SEEK_SET) != 0) {
             return std::nullopt;

@@ -51,6 +51,7 @@ struct PrayChunk {
     std::string name;
     std::string type;
     std::int64_t offset = 0;  // of the header
+    std::int64_t end = 0;     // which may lie behind that of the file
     bool packed = false;
 };
 

@@ -130,6 +130,12 @@ void PrayManager::ScanFile(IndexedFile& file) {
     constexpr std::int64_t smallest = 4;
     if (file.stamp.size < smallest) return;
     auto scanned = ScanPrayFile(file.path);
+    const bool isWhole = scanned && (scanned->empty() || scanned->back().end <= file.stamp.size);
+    // A copy that is still under way isn't broken. The next scan looks at it again.
+    if (!isWhole && IsBeingWritten(file.path)) {
+        file.stamp = {};
+        return;
+    }
     if (!scanned) {
         QuarantinePrayFile(file.path, "Incoming pray file fails basic checks");
         return;

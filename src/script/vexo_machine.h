@@ -175,7 +175,6 @@ public:
     // the returned reference is to one that scripts can delete by its name.
     int GetVariableNumber() const { return variableIndex % 100; }
     void MarkPlainVariable() { reference = {}; }
-    static void NoteScriptsRan() { ++runs; }
     void MarkNamedVariable() { reference = {.root = nullptr, .depth = 0, .named = true}; }
 
     // Text that the script writes and reads; either may be missing.

@@ -1,5 +1,7 @@
 #include "world/warp_in.h"
 
+#include <algorithm>
+
 #include "foundation/file_path.h"
 #include "foundation/md5.h"
 #include "foundation/strings.h"
@@ -15,8 +17,12 @@ std::string MakeUserFolder(const char* name) {
     std::string user = network ? LowerCased(network->GetUserName()) : "";
     MakeSafeFileName(user);
     if (user.empty()) user = "None";
-    const std::string path =
-        DirectoryManager::GetHome(DirectoryKind::Users) + user + "/" + name + "/";
+    const std::string& home = DirectoryManager::GetHome(DirectoryKind::Users);
+    // Most games have no folder for users alone. There they lie among files that the engine writes,
+    // and a script may choose any name.
+    if (home == DirectoryManager::GetHome(DirectoryKind::Main) && !FolderExists(home + user))
+        std::ranges::replace(user, '.', '_');
+    const std::string path = home + user + "/" + name + "/";
     CreateFolder(path);
     return path;
 }

@@ -6,6 +6,7 @@
 #include <set>
 #include <sstream>
 
+#include "pray/pray_file.h"
 #include "pray/pray_manager.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
@@ -124,7 +125,10 @@ TEST(People, TravelByBalloon) {
         world.Tick(second);
         world.Ask("rtar 4 1 0 aslp 1");
         EXPECT_EQ("01", click());
-        EXPECT_EQ("10", click());
+        world.game.Write("My Vivarions/0.creature", "PRAY" + PackPrayChunk("0", "EXPC", ""));
+        world.Ask("pray refr");
+        EXPECT_EQ("11", click()) << "nobody is in that file";
+        std::filesystem::remove(world.game.Path("My Vivarions/0.creature"));
         EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0"));
         EXPECT_EQ("10", click()) << "whoever has just come stays";
         // The player keeps a copy of the file there.

@@ -148,7 +148,9 @@ TEST(StarterGame, EachStartBringsBackWhatIsMissing) {
     game.Start();
     game.WaitUntil("wnam eq \"Vale\"");
     const std::string ring = game.Ask("outs sorc 2 42 1 1");
-    for (const std::string joke : {"enum 2 1 0", "enum 2 1 16 kill targ next enum 2 1 11"}) {
+    const std::string names = "sets game \"loaded\" \"\" sets game \"scripts\" \"\" ";
+    for (const std::string& joke :
+         {std::string("enum 2 1 0"), names + "enum 2 1 16 kill targ next enum 2 1 11"}) {
         game.CallVexo({"scrp", "2", "42", "1", "1"}, "stop");
         EXPECT_NE(ring, game.Ask("outs sorc 2 42 1 1"));
         game.Ask("setv game \"scripts\" 0 targ pntr paus 1 " + joke + " kill targ next save quit");

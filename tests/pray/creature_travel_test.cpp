@@ -139,6 +139,7 @@ TEST_F(CreatureTravel, NoLifeIsTooFullToLeave) {
         {"hist evnt \"001-fern\" 100 \"" + text + "x\" \"" + text + "\"", "error 1", failed},
         {"loop hist evnt \"001-fern\" 100 \"" + text + "\" \"" + text + "\" untl 0 eq 1", "error 1",
          failed},
+        {"hist name \"001-fern\" \"" + text + "\"", ""},
         {"rtar 4 0 0 outv pray expo \"\" outv pray impo \"001-fern\" 1 0", "00"},
     });
 }
@@ -297,8 +298,9 @@ TEST_F(Stranger, CantWriteWhereItLikes) {
     EXPECT_TRUE(game.Has(file));
     CheckScripts({{"outv totl 4 0 0", "0"}});
     EXPECT_FALSE(game.Has("evil.gen"));
-    // A photograph by the name of a picture of the game would go with the creature's history.
-    for (const std::string photo : {"ball", "../evil"}) {
+    // A photograph by the name of a picture of the game would go with the creature's history, and
+    // without one that is missing the creature couldn't leave.
+    for (const std::string photo : {"ball", "../evil", "missing"}) {
         EXPECT_EQ(Import(glist, WriteLives({"001-fern"}, photo)), "0");
         EXPECT_EQ(History("001-fern").events.front().photo, "");
         CheckScripts({{"enum 4 0 0 kill targ next hist wipe \"001-fern\"", ""}});

@@ -116,6 +116,24 @@ TEST_F(InstallTest, ToldWhatIsWrongWithAnAgent) {
                    "Chunk not found in PrayManager::GetChunk - nobody", failed}});
 }
 
+// Each text is tried in every language, and each file unpacked: a small package could keep the game
+// busy for hours.
+TEST_F(InstallTest, AgentsListNoFileTwiceAndFewTexts) {
+    AgentText same, many;
+    std::string texts = "PRAY";
+    for (int i = 0; i <= 100; ++i) {
+        const std::string name = std::to_string(i) + ".catalogue";
+        texts += PackPrayChunk(name, "FILE", "");
+        same.files.emplace_back(i % 2 ? "0.catalogue" : " 0.catalogue.", 7);
+        many.files.emplace_back(name, 7);
+    }
+    game.Write("My Agents/texts.agent", texts);
+    for (const auto& [agent, answer] : {std::pair(same, "0"), std::pair(many, "101")}) {
+        OfferAgent(agent);
+        CheckScripts({{"outv pray deps \"Toy\" 0", answer}});
+    }
+}
+
 // Whoever shows a picture shows the new one, or goes on with the old one until the next start.
 TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{ball, ""}});

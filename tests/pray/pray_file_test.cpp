@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <csignal>
 #include <cstring>
+#include <fstream>
 
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
@@ -113,6 +114,20 @@ TEST_F(PrayFileTest, BelievesNoHeader) {
         std::filesystem::remove(folder.Path(name));
         std::filesystem::remove(folder.Path(name + ".detected_broken"));
     }
+}
+
+// Players copy parcels from slow disks while the game looks for new ones.
+TEST_F(PrayFileTest, WaitsForTheEndOfACopy) {
+    const std::string whole = "PRAY" + PackPrayChunk("toy", "ABCD", Noise(1000));
+    std::ofstream copy(folder.Path("a.agent"), std::ios::binary);
+    copy << whole.substr(0, 500) << std::flush;
+    files.RescanFolders();
+    EXPECT_EQ(Get("toy"), "0");
+    copy << whole.substr(500) << std::flush;
+    files.RescanFolders();
+    copy.close();
+    files.RescanFolders();
+    EXPECT_EQ(Get("toy"), Noise(1000));
 }
 
 // A small file that unpacks to hundreds of megabytes would fill memories and disks.

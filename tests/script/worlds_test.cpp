@@ -113,7 +113,9 @@ TEST(Worlds, TellTheirPasswords) {
         VivarionsArchive archive(stream, VivarionsArchive::currentVersion);
         archive.WriteString("stored");
     }
-    game.Write("My Worlds/C/magic.vxs", "sets game \"engine_password\" \"made\"");
+    // It may come from anybody, and runs when the player goes there.
+    game.Write("My Worlds/C/magic.vxs",
+               "setv game \"joke\" 1 sets game \"engine_password\" \"made\"");
     game.Write("My Worlds/D/magic.vxs", "setv va00 1");
     game.Write(std::string("My Worlds/E/") + World::olderArchiveName, "damaged");
     world.GetGameVar("engine_password") = VEXOVar("kept");
@@ -123,6 +125,7 @@ TEST(Worlds, TellTheirPasswords) {
         {"pswd \"next\"", ""},
     });
     EXPECT_EQ(world.GetGameVar("engine_password").GetString(), "kept");
+    EXPECT_EQ(world.GetGameVar("joke").GetInteger(), 0);
     EXPECT_EQ(World::passwordOfNextWorld, "next");
     World::passwordOfNextWorld.reset();
 }

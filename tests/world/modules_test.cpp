@@ -45,8 +45,10 @@ TEST(WarpIn, StaysInTheFolderOfUsers) {
     const struct {
         const char* user;
         const char* folder;
-    } cases[] = {
-        {"Alice", "./alice/Warp In/"}, {"../../x", "./_.._x/Warp In/"}, {"..", "./None/Warp In/"}};
+    } cases[] = {{"Alice", "./alice/Warp In/"},
+                 {"../../x", "./____x/Warp In/"},
+                 {"..", "./None/Warp In/"},
+                 {"user.cfg.tmp", "./user_cfg_tmp/Warp In/"}};
     for (const auto& c : cases) {
         network.user = c.user;
         EXPECT_EQ(c.folder, GetWarpInDirectory());

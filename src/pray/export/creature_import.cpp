@@ -241,8 +241,8 @@ private:
     }
 
     // A photograph goes when its life is forgotten. So a stranger must not call one by the name of
-    // a picture that is here.
-    static void DropForeignPhotographs(Life& life) {
+    // a picture that is here. Nor must one be missing: the creature could never leave again.
+    void DropForeignPhotographs(Life& life) const {
         std::set<std::string_view> known;
         if (const CreatureHistory* history = Histories().FindHistory(life.moniker)) {
             for (const LifeEvent& event : history->events)
@@ -251,7 +251,10 @@ private:
         const FoldersAtRest rest;
         for (LifeEvent& event : life.history.events) {
             if (event.photo.empty() || known.contains(event.photo)) continue;
-            if (!IsPlainName(event.photo) || IsPictureThere(event.photo)) event.photo.clear();
+            if (!IsPlainName(event.photo) || IsPictureThere(event.photo) ||
+                !file.Find(event.photo + suffix + ".photo")) {
+                event.photo.clear();
+            }
         }
     }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
+#include <utility>
 
 #include "display/display_engine.h"
 #include "foundation/file_path.h"
@@ -159,12 +161,22 @@ std::int32_t ScanDependencies(const std::string& agent, bool install) {
         if (DependencyCategoryToDirectory(*categoryOf(i)) < 0)
             return static_cast<std::int32_t>(2 * count + i);
     }
+    // A list may name the same file thousands of times. Texts are tried in all languages, each time
+    // with those before them: no honest agent brings nearly as many.
+    constexpr int mostTexts = 100;
+    std::set<std::pair<std::int32_t, std::string>> known;
+    int texts = 0;
     const std::string pray = files.GetChunkParentFile(agent);
     const InstallBatch batch;
     for (std::int64_t i = 1; i <= count; ++i) {
         const std::int32_t kind = DependencyCategoryToDirectory(*categoryOf(i));
-        if (!InstallDependency(*nameOf(i), kind, install, pray))
+        std::string name = *nameOf(i);
+        MakeSafeFileName(name);
+        if (!known.emplace(kind, name).second) continue;
+        if ((kind == DirectoryKind::Catalogue && ++texts > mostTexts) ||
+            !InstallDependency(name, kind, install, pray)) {
             return static_cast<std::int32_t>(i);
+        }
     }
     return 0;
 }

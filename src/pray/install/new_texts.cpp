@@ -11,6 +11,7 @@
 #include "foundation/file_finder.h"
 #include "foundation/file_path.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "pray/install/pending_updates.h"
 #include "pray/pray_manager.h"
@@ -56,8 +57,13 @@ public:
         CreateFolder(path);
         std::vector<std::string> names;
         FileList::Gather(original, names, "*.catalogue");
-        for (const std::string& name : names)
-            if (!KeepUnderSecondName(original + name, path + name)) Fail(name);
+        for (const std::string& name : names) {
+            // They needn't outlive a power cut, for which the disk would take its time.
+            if (!Link(ResolvePath(original + name), ResolvePath(path + name)) &&
+                !KeepUnderSecondName(original + name, path + name)) {
+                Fail(name);
+            }
+        }
     }
     ~FolderCopy() { DeleteFolderTree(path); }
     FolderCopy(const FolderCopy&) = delete;

@@ -25,6 +25,8 @@ bool NeedsExtendedForm(const Creature& creature) {
 std::string MakeExportName(const Creature& creature, bool extended) {
     const std::string moniker = creature.GetMoniker();
     std::string name = World::Current()->GetHistories().GetCreatureHistory(moniker).name;
+    constexpr std::size_t longest = 60;  // no disk takes names of any length
+    name.resize(std::min(name.size(), longest));
     if (!name.empty()) name += '_';
     name += moniker;
     const Catalogue& catalogue = Catalogue::Instance();

@@ -37,7 +37,7 @@ HELP(PrayHandlers, IntegerRV_PRAY_DEPS) =
     "With 1 for do_install, those that are missing are installed, and newer versions of others.  "
     "Returns 0 when all is well, or the number of the first file that can't be had.  Other numbers "
     "tell that the resource is no agent (-1) or that its list of files isn't complete.  "
-    "@#PRAY INJT@ does this by itself.";
+    "@#PRAY INJT@ does this by itself.  An agent can bring 100 catalogues at most.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_DEPS(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const bool install = machine.FetchInteger() != 0;

@@ -13,10 +13,10 @@
 #include "foundation/this_game.h"
 #include "platform/dialogs.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 #include "script/handlers/handlers.h"
-#include "script/scriptorium.h"
+#include "script/lexer.h"
 #include "script/vexo_machine.h"
-#include "script/vxs_installer.h"
 #include "world/world.h"
 
 namespace {
@@ -34,18 +34,20 @@ std::string ReadArchivedPassword(const std::string& path) {
 }
 
 // A world that was never played has no archive, but may come with a script that sets its password.
-// It runs in the current world, whose own password must neither be taken for the answer nor be
-// lost.
+// That is only read, however others may have made it: nobody has gone to that world yet.
 std::string FindPasswordOfNewWorld(const std::string& script) {
-    World& world = *World::Current();
-    const VEXOVar before = world.GetGameVar("engine_password");
-    world.GetGameVar("engine_password") = VEXOVar();
-    VxsInstaller(*Scriptorium::Current()).OpenFile(script, {});
-    VEXOVar& password = world.GetGameVar("engine_password");
-    const std::string found =
-        password.GetKind() == VEXOVar::Kind::String ? password.GetString() : "";
-    password = before;
-    return found;
+    std::string text, password;
+    ReadWholeFile(script, text);
+    text = DecodeText(text);
+    Lexer lexer;
+    lexer.Start(text.c_str());
+    bool isNamed = false;
+    for (TokenKind kind; (kind = lexer.Next()) != TokenKind::End && kind != TokenKind::Error;) {
+        const bool isText = kind == TokenKind::String;
+        if (isText && isNamed) password = lexer.GetText();
+        isNamed = isText && lexer.GetText() == "engine_password";
+    }
+    return password;
 }
 
 // A joke or a slip may end the game soon after each start, and nobody could play it any more. So
@@ -205,10 +207,7 @@ void GeneralHandlers::StringRV_PSWD(VEXOMachine& machine, std::string& result) {
         result = ReadArchivedPassword(folder + archive);
         return;
     }
-    if (FileExists(folder + "magic.vxs")) {
-        result = FindPasswordOfNewWorld(folder + "magic.vxs");
-        machine.NoteScriptsRan();
-    }
+    result = FindPasswordOfNewWorld(folder + "magic.vxs");
 }
 
 HELP(GeneralHandlers, StringRV_FVWM) =
