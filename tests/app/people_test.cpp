@@ -159,13 +159,25 @@ TEST(People, UnpackParcels) {
         PrayManager::Instance().extensions = {"agent"};
         PrayManager::Instance().FindFolders();
         const std::string shelf = "rtar 2 62 1 ";
+        // A damaged one isn't unpacked, so that a sound one lies there when it comes.
+        const std::string file = "My Agents/pinwheel.agent";
+        const std::string sound = world.game.Read(file);
+        for (const std::size_t place : {std::size_t{300}, sound.size() / 2}) {
+            std::filesystem::remove(world.game.Path(file));
+            world.game.Write(file, std::string(sound).replace(place, 9, "scratched"));
+            world.Tick(3 * second);
+            world.Ask(shelf + "mesg writ targ 0");
+            world.Tick(3 * second);
+            EXPECT_FALSE(world.game.Has(file));
+        }
+        world.game.Write(file, sound);
         for (const int version : {0, 2}) {
             if (version > 0) {
                 world.game.Write(
                     "Journal/new.txt",
                     "\"en\"\ngroup AGNT \"Pinwheel\"\n\"Version\" 2\n\"Agent Type\" 0\n"
                     "\"Dependency Count\" 0\n\"Script Count\" 1\n\"Script 1\" \"stop\"\n");
-                std::filesystem::remove(world.game.Path("My Agents/pinwheel.agent"));
+                std::filesystem::remove(world.game.Path(file));
                 EXPECT_EQ("0", world.Ask("outv pray make 1 \"new.txt\" 0 \"new.agent\" va00"));
             }
             world.Tick(3 * second);
