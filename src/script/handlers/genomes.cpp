@@ -37,8 +37,7 @@ std::vector<std::string> FindGenomeFiles(const std::string& pattern) {
         FileList::Gather(directory, names, pattern);
     // One that the player has hides the game's own.
     std::ranges::sort(names, {}, LowerCased);
-    const auto hidden = std::ranges::unique(names, EqualsIgnoringCase);
-    names.erase(hidden.begin(), hidden.end());
+    names.erase(std::unique(names.begin(), names.end(), EqualsIgnoringCase), names.end());
     std::string folder;
     if (names.empty() && DirectoryManager::GetWorldDirectoryFor(kind, folder, false))
         FileList::Gather(folder, names, pattern);
