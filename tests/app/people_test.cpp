@@ -124,6 +124,17 @@ TEST(People, TravelByBalloon) {
                                 "mvsf 1590 900 born motr 0"));
         world.Tick(second);
         world.Ask("rtar 4 1 0 aslp 1");
+        const auto readLastNews = [&] {
+            return world.Ask("rtar 2 1 15 setv va00 lenl ov04 subv va00 1 outs elem ov04 va00");
+        };
+        // As on a full disk: nobody leaves, and nobody is said to.
+        const std::filesystem::path folder = world.game.Path("My Vivarions");
+        std::filesystem::remove(folder);
+        world.game.Write("My Vivarions", "");
+        EXPECT_EQ("10", click());
+        EXPECT_EQ(std::string::npos, readLastNews().find("flies"));
+        std::filesystem::remove(folder);
+        std::filesystem::create_directory(folder);
         EXPECT_EQ("01", click());
         world.game.Write("My Vivarions/0.creature", "PRAY" + PackPrayChunk("0", "EXPC", ""));
         world.Ask("pray refr");
@@ -137,15 +148,12 @@ TEST(People, TravelByBalloon) {
             world.Tick(second);
             return click();
         };
-        const std::filesystem::path folder = world.game.Path("My Vivarions");
         EXPECT_EQ("01", leaveAgain());
         std::filesystem::copy(std::filesystem::directory_iterator(folder)->path(),
                               folder / "copy.creature");
         EXPECT_EQ("11", click());
         EXPECT_EQ("11", leaveAgain());
-        const std::string lastNews =
-            world.Ask("rtar 2 1 15 setv va00 lenl ov04 subv va00 1 outs elem ov04 va00");
-        EXPECT_NE(std::string::npos, lastNews.find("already")) << lastNews;
+        EXPECT_NE(std::string::npos, readLastNews().find("already")) << readLastNews();
         std::filesystem::remove(std::filesystem::directory_iterator(folder)->path());
         world.Ask("rtar 4 1 0 dead");
         EXPECT_EQ("10", click()) << "the dead stay";
