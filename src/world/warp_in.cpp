@@ -66,13 +66,14 @@ std::string FindInboxOf(const std::string& file) {
     std::string content, lines;
     if (!FileExists(file) || !ReadWholeFile(file, content)) return "";
     const std::string line = MakeArrivalLine(file, content);
+    const std::string olderLine = MakeArrivalDigest(content) + "\n";  // doesn't know the sender
     const std::string& home = DirectoryManager::GetHome(DirectoryKind::Users);
     std::vector<std::string> users;
     FileList::GatherDirectories(home, users);
     for (const std::string& user : users) {
         const std::string inbox = home + user + "/Warp In/";
         if (FileExists(inbox + arrivals) && ReadWholeFile(inbox + arrivals, lines) &&
-            lines.find(line) != lines.npos) {
+            (lines.find(line) != lines.npos || lines.find(olderLine) != lines.npos)) {
             return inbox;
         }
     }
@@ -95,4 +96,11 @@ void FetchWaitingTravellers() {
                 MoveFile(old + user + folder + file, home + user + folder + file);
         }
     }
+    // Older versions kept those here that came back from a porch while nobody had logged in.
+    const std::string nobodys = home + "None/Warp In/";
+    std::vector<std::string> files;
+    FileList::Gather(nobodys, files, "*.warp");
+    for (const std::string& file : files)
+        if (const std::string inbox = FindInboxOf(nobodys + file); !inbox.empty())
+            MoveFile(nobodys + file, inbox + file);
 }

@@ -162,6 +162,16 @@ TEST(Online, NobodyComesUnderAFalseName) {
     EXPECT_EQ(ben.Ask(sender), "");
     EXPECT_TRUE(std::filesystem::remove(ben.Path("My Vivarions/" + forged + ".creature")));
     EXPECT_EQ(ben.Ask("pray refr " + sender), "2+0\n");
+
+    // An older version had it wait elsewhere, and its list says nothing of senders.
+    ben.Ask("quit");
+    EXPECT_EQ(ben.End(0), 0);
+    const std::string list = ben.Read("ben/Warp In/received.txt");
+    ben.Write("ben/Warp In/received.txt", list.substr(0, list.rfind(' ') + 1) + "\n");
+    std::filesystem::create_directories(ben.Path("None/Warp In"));
+    std::filesystem::rename(ben.Path("ben/Warp In/" + file), ben.Path("None/Warp In/" + file));
+    ben.Start();
+    EXPECT_EQ(ben.Ask("net: pass \"Ben\" \"secret\" pray refr " + sender), "2+0\n");
 }
 
 TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
