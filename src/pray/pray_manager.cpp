@@ -1,6 +1,8 @@
 #include "pray/pray_manager.h"
 
 #include <algorithm>
+#include <set>
+#include <string_view>
 
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
@@ -149,20 +151,42 @@ void PrayManager::ScanFile(IndexedFile& file) {
     file.chunks = std::move(*scanned);
 }
 
+namespace {
+
+// The names of the chunks without which a creature can't come in, for all that are whole.
+std::set<std::string> ListPartsOfCreatures(const std::vector<PrayChunk>& chunks) {
+    std::set<std::string> names;
+    for (const PrayChunk& chunk : chunks)
+        names.insert(chunk.name);
+    std::set<std::string> parts;
+    for (const PrayChunk& chunk : chunks) {
+        constexpr std::string_view ending = ".creature";
+        if (chunk.type != "CREA" || !chunk.name.ends_with(ending)) continue;
+        const std::string creature = chunk.name.substr(0, chunk.name.size() - ending.size());
+        const std::string lives = creature + ".glist.creature";
+        if (names.contains(creature) && names.contains(lives))
+            parts.insert({creature, chunk.name, lives});
+    }
+    return parts;
+}
+
+}  // namespace
+
 void PrayManager::IndexFiles() {
     chunks.clear();
     namesByType.clear();
     for (const IndexedFile& file : files) {
         const bool isReceived = IsReceived(file.path);
+        const std::set<std::string> parts = ListPartsOfCreatures(file.chunks);
         for (const PrayChunk& chunk : file.chunks) {
             std::vector<Entry>& entries = chunks[chunk.name];
             // Of two chunks in one file, the later one counts.
             std::erase_if(entries, [&](const Entry& entry) { return entry.file == file.path; });
-            // Those of others stand first, so that his own count.
-            const auto place =
-                isReceived ? std::ranges::find(entries, false, &Entry::isReceived) : entries.end();
-            entries.insert(
-                place, {file.path, chunk.type, chunk.offset, chunk.packed, isReceived, nullptr});
+            const Rank rank = isReceived                   ? Rank::received
+                              : parts.contains(chunk.name) ? Rank::ofCreature
+                                                           : Rank::own;
+            entries.insert(std::ranges::upper_bound(entries, rank, {}, &Entry::rank),
+                           {file.path, chunk.type, chunk.offset, chunk.packed, rank, nullptr});
         }
     }
 }
@@ -221,7 +245,7 @@ const std::vector<std::string>& PrayManager::ListChunksOfType(const std::string&
 
 bool PrayManager::HasOwnChunk(const std::string& name) const {
     const Entry* const entry = FindEntry(name);
-    return entry && !entry->isReceived;
+    return entry && entry->rank != Rank::received;
 }
 
 void PrayManager::RequireNewName(const std::string& name) const {

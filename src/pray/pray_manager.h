@@ -15,7 +15,8 @@ using PrayChunkData = std::shared_ptr<const std::string>;
 
 // Knows every chunk of every PRAY file in the game's folders, by name. Where several files have a
 // chunk of one name, the file counts whose path sorts last; who knows better says which he prefers.
-// But what other players have sent never hides what is the player's own.
+// But what other players have sent never hides what is the player's own, nor does a chunk that is
+// only called like part of a creature hide the creature.
 //
 // A file that proves broken is moved out of the way before the PrayException leaves.
 class PrayManager {
@@ -64,13 +65,14 @@ private:
         FileStamp stamp;
         std::vector<PrayChunk> chunks;
     };
-    // One occurrence of a name.
+    // Of a name's occurrences, that of the highest rank counts.
+    enum class Rank { received, own, ofCreature };
     struct Entry {
         std::string file;
         std::string type;
         std::int64_t offset;
         bool packed;
-        bool isReceived;
+        Rank rank;
         mutable PrayChunkData data;  // when it was read
     };
     // What the list of files depends on.

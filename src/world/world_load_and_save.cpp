@@ -158,6 +158,8 @@ void World::FinishLoading() {
     ReadEngineGameVars();
     ApplySoundGameVars();
     appRequests.refreshView = true;
+    // Whatever scripts have killed or paused, the hand hears of it, and can bring back the rest.
+    if (PointerAgentHandle.IsValid()) PointerAgentHandle.GetAgentReference().running = true;
     const VEXOVar& zero = VEXOVar::NoParameter;
     AgentManager::Instance().ExecuteScriptOnAllAgents(ScriptEvent::worldLoaded,
                                                       VEXOVar(AgentHandle()), zero, zero);

@@ -149,8 +149,8 @@ TEST(StarterGame, EachStartBringsBackWhatIsMissing) {
     game.WaitUntil("wnam eq \"Vale\"");
     const std::string ring = game.Ask("outs sorc 2 42 1 1");
     const std::string names = "sets game \"loaded\" \"\" sets game \"scripts\" \"\" ";
-    for (const std::string& joke :
-         {std::string("enum 2 1 0"), names + "enum 2 1 16 kill targ next enum 2 1 11"}) {
+    const std::string all = "enum 2 1 0";
+    for (const std::string& joke : {all, names + "enum 2 1 16 kill targ next enum 2 1 11", all}) {
         game.CallVexo({"scrp", "2", "42", "1", "1"}, "stop");
         EXPECT_NE(ring, game.Ask("outs sorc 2 42 1 1"));
         game.Ask("setv game \"scripts\" 0 targ pntr paus 1 " + joke + " kill targ next save quit");

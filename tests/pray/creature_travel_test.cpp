@@ -227,7 +227,8 @@ TEST_F(CreatureTravel, LeavesWhateverOthersSend) {
     for (const char* ending : {".genetics", ".creature", ".glist.creature", ""})
         forged += PackPrayChunk("001-fern" + std::string(ending), "EXPC", "nonsense");
     Hatch("001-fern");
-    for (const char* path : {"Users/ann/Warp In/1T1-5+0.warp", "My Agents/gift.creature"}) {
+    for (const char* path : {"Users/ann/Warp In/1T1-5+0.warp", "My Agents/gift.creature",
+                             "My Vivarions/gift.creature"}) {
         game.Write(path, forged);
         files.RescanFolders();
         CheckScripts({{"rtar 4 0 0 outv pray expo \"\" outv totl 4 0 0", "00"},
