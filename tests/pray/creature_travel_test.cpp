@@ -134,7 +134,7 @@ TEST_F(CreatureTravel, NobodyHidesBehindALanguage) {
 // Nothing takes an event out of a life again, and a life that is too long could never travel.
 TEST_F(CreatureTravel, NoLifeIsTooFullToLeave) {
     Hatch("001-fern");
-    const std::string text(250, 'x');
+    const std::string text(100, 'x');
     CheckScripts({
         {"hist evnt \"001-fern\" 100 \"" + text + "x\" \"" + text + "\"", "error 1", failed},
         {"loop hist evnt \"001-fern\" 100 \"" + text + "\" \"" + text + "\" untl 0 eq 1", "error 1",

@@ -43,7 +43,7 @@ public:
 std::vector<CreatureHistory> ReadHistories(const std::string& data) {
     // No creature comes near these, and a stranger's archive may unpack to any size. The world
     // keeps each event for good.
-    constexpr std::size_t mostPlain = 64 << 20, mostEvents = 100'000;
+    constexpr std::size_t mostPlain = 32 << 20, mostEvents = 100'000;
     std::istringstream stream(data);
     VivarionsArchive archive(stream);
     archive.SetSizeLimit(mostPlain);

@@ -54,7 +54,7 @@ HELP(HistoryHandlers, Command_HIST_EVNT) =
     "Adds a life event to the history of a moniker, with the time, the place and the age of the "
     "creature.  Event_type is one of those listed under @#HIST TYPE@, or from 100 on one of your "
     "own.  What the two related monikers mean depends on it.  The script @#Life Event@ of all "
-    "agents runs afterwards.  A history is full when it has 30,000 events: its creature couldn't "
+    "agents runs afterwards.  A history is full when it has 20,000 events: its creature couldn't "
     "travel with more.";
 void HistoryHandlers::Command_HIST_EVNT(VEXOMachine& machine) {
     const std::string moniker = machine.FetchString();
@@ -62,7 +62,7 @@ void HistoryHandlers::Command_HIST_EVNT(VEXOMachine& machine) {
     const std::string first = machine.FetchString();
     const std::string second = machine.FetchString();
     // Nothing takes an event out again.
-    constexpr std::size_t mostEvents = 30'000, longestMonikers = 500;
+    constexpr std::size_t mostEvents = 20'000, longestMonikers = 200;
     CreatureHistory& history = Histories().GetCreatureHistory(moniker);
     if (history.events.size() >= mostEvents || first.size() + second.size() > longestMonikers)
         VEXOMachine::ThrowRunError(RunError::Other, "This life has no room for that event");
