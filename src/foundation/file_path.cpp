@@ -43,6 +43,16 @@ bool FilePath::IsSafe() const {
     return kind < 0 || (IsInnerName(name) && !isSetting);
 }
 
+bool FilePath::Search(std::string& path, bool createFolder) const {
+    const auto tryWorld = [&] {
+        std::string folder;
+        return DirectoryManager::GetWorldDirectoryFor(kind, folder, createFolder) &&
+               TryFolder(folder, path);
+    };
+    if (kind == DirectoryKind::Images && tryWorld()) return true;
+    return TryFolder(DirectoryManager::GetHome(kind), path) || tryWorld();
+}
+
 bool FilePath::FindFile(std::string& path, bool createFolder) const {
     path.clear();
     if (!IsSafe()) return false;
@@ -50,30 +60,19 @@ bool FilePath::FindFile(std::string& path, bool createFolder) const {
         path = name;
         return PathExists(name);
     }
-    const auto tryWorld = [&] {
-        std::string folder;
-        return DirectoryManager::GetWorldDirectoryFor(kind, folder, createFolder) &&
-               TryFolder(folder, path);
-    };
-    const auto search = [&] {
-        if (kind == DirectoryKind::Images && tryWorld()) return true;
-        return TryFolder(DirectoryManager::GetHome(kind), path) || tryWorld();
-    };
     const std::uint64_t rest = FoldersAtRest::GetNumber();
-    if (kind != DirectoryKind::Images || createFolder || rest == 0) return search();
+    if (kind != DirectoryKind::Images || createFolder || rest == 0)
+        return Search(path, createFolder);
     // Many agents have the same few pictures, and each asks more than once.
     struct Answer {
         std::string path;
-        bool isThere;
+        bool isThere = false;
     };
     thread_local std::unordered_map<std::string, Answer> answers;
     thread_local std::uint64_t restOfAnswers = 0;
     if (std::exchange(restOfAnswers, rest) != rest) answers.clear();
     const auto [answer, isNew] = answers.try_emplace(name);
-    if (isNew) {
-        const bool isThere = search();
-        answer->second = {path, isThere};
-    }
+    if (isNew) answer->second.isThere = Search(answer->second.path, false);
     path = answer->second.path;
     return answer->second.isThere;
 }

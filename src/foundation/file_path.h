@@ -44,6 +44,7 @@ public:
 private:
     bool IsSafe() const;
     bool TryFolder(const std::string& folder, std::string& path) const;
+    bool Search(std::string& path, bool createFolder) const;
 
     std::string name;
     std::int32_t kind = DirectoryKind::Main;  // negative: the name is a complete path

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <string_view>
 
 // The MD5 digest of RFC 1321, to make names that don't collide. It protects nothing.
 class Md5 {
@@ -11,6 +12,12 @@ public:
     template <class T>
     void AddValue(const T& value) {
         Add(&value, sizeof value);
+    }
+    // The digest of one text.
+    static std::array<std::uint32_t, 4> Of(std::string_view text) {
+        Md5 digest;
+        digest.Add(text.data(), text.size());
+        return digest.Finish();
     }
     // The digest as four words, each least significant byte first. Ends the digest.
     std::array<std::uint32_t, 4> Finish();

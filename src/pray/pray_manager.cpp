@@ -63,7 +63,8 @@ void PrayManager::FindFolders(const std::string& itsInbox) {
 // file counts, so that none hides a creature that is away.
 bool PrayManager::HasPackages(const std::string& folder) const {
     const auto& creatures = DirectoryManager::GetFolders(DirectoryKind::ExportedCreatures);
-    return folder != inbox && std::ranges::find(creatures, folder) == creatures.end();
+    return !IsReceived(folder) &&
+           std::ranges::find(creatures, folder, ResolvePath) == creatures.end();
 }
 
 bool PrayManager::IsReceived(const std::string& file) const {
@@ -107,9 +108,8 @@ std::vector<PrayManager::IndexedFile> PrayManager::ListFiles() {
     }
     std::vector<std::string> paths;
     for (const std::string& extension : extensions) {
-        for (std::size_t i = 0; i < folders.size(); ++i) {
-            const std::string& folder = search.folders[i];
-            if (HasPackages(folders[i])) {
+        for (const std::string& folder : search.folders) {
+            if (HasPackages(folder)) {
                 FileFinder::FindLocalised(folder, language, paths, "*." + extension);
             } else {
                 std::vector<std::string> names;

@@ -50,10 +50,8 @@ std::string GetWarpOutDirectory() {
 }
 
 std::string MakeArrivalDigest(std::string_view content) {
-    Md5 digest;
-    digest.Add(content.data(), content.size());
     std::string line;
-    for (const std::uint32_t word : digest.Finish())
+    for (const std::uint32_t word : Md5::Of(content))
         line += std::to_string(word) + " ";
     return line;
 }
@@ -72,7 +70,8 @@ std::string FindInboxOf(const std::string& file) {
     FileList::GatherDirectories(home, users);
     for (const std::string& user : users) {
         const std::string inbox = home + user + "/Warp In/";
-        if (FileExists(inbox + arrivals) && ReadWholeFile(inbox + arrivals, lines) &&
+        const std::string list = inbox + arrivalListName;
+        if (FileExists(list) && ReadWholeFile(list, lines) &&
             (lines.find(line) != lines.npos || lines.find(olderLine) != lines.npos)) {
             return inbox;
         }

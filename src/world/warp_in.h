@@ -11,7 +11,7 @@ std::string GetWarpOutDirectory();
 
 // Each inbox has a list of the creatures that have come into it. A line tells a creature by a
 // digest of its file, and who has sent it by the end of the file's name.
-constexpr const char* arrivals = "received.txt";
+constexpr const char* arrivalListName = "received.txt";
 std::string MakeArrivalDigest(std::string_view content);
 std::string MakeArrivalLine(const std::string& file, std::string_view content);
 // The inbox that a creature's file has come into before it went elsewhere. Empty when there is

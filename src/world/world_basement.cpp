@@ -202,10 +202,15 @@ void World::ImportFromPorch() {
         for (const std::string& file : names) {
             const bool isKept =
                 std::find(porchImports.begin(), porchImports.end(), file) != porchImports.end();
-            const bool hasSender = file.ends_with(".warp");
-            const std::string inbox = hasSender ? FindInboxOf(porch + file) : "";
-            const std::string& home = inbox.empty() ? exports : inbox;
-            const std::string name = hasSender && inbox.empty() ? file + ".creature" : file;
+            std::string home = exports, name = file;
+            if (file.ends_with(".warp")) {
+                const std::string inbox = FindInboxOf(porch + file);
+                if (inbox.empty()) {
+                    name += ".creature";
+                } else {
+                    home = inbox;
+                }
+            }
             if (isKept || IsSame(porch + file, home + name)) {
                 DeleteOneFile(porch + file);
             } else {

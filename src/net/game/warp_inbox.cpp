@@ -29,7 +29,7 @@ bool IsListed(const std::string& lines, std::string_view content) {
 
 }  // namespace
 
-WarpInbox::WarpInbox(const std::string& folder) : folder(folder), list(folder + arrivals) {
+WarpInbox::WarpInbox(const std::string& folder) : folder(folder), list(folder + arrivalListName) {
     const std::lock_guard guard(storing);
     LetIn();
 }

@@ -221,9 +221,8 @@ public:
 private:
     // Only a file in the inbox is, whatever others are called.
     bool IsFromNetwork() const {
-        return HasNetworkName() && PrayManager::Instance().IsReceived(file.path);
+        return file.path.ends_with(".warp") && PrayManager::Instance().IsReceived(file.path);
     }
-    bool HasNetworkName() const { return file.path.ends_with(".warp"); }
 
     void ReadLives() {
         for (CreatureHistory& history : ReadHistories(file.Read(chunk + ".glist.creature"))) {
@@ -323,9 +322,7 @@ private:
         World& world = *World::Current();
         const std::vector<std::string>& imports = world.porchImports;
         const std::string porch = World::GetPorchDirectory();
-        std::string original = file.path.substr(file.path.find_last_of("/\\:") + 1);
-        // By this name it would come back into the inbox.
-        if (HasNetworkName() && !IsFromNetwork()) original += ".creature";
+        const std::string original = file.path.substr(file.path.find_last_of("/\\:") + 1);
         std::string name = original;
         for (int number = 2; std::find(imports.begin(), imports.end(), name) != imports.end() ||
                              PathExists(porch + name);

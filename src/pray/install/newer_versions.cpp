@@ -44,10 +44,8 @@ void WriteList(const std::vector<Version>& versions) {
 std::string DigestOf(const std::string& path) {
     std::string content;
     if (!ReadWholeFile(path, content)) return {};
-    Md5 digest;
-    digest.Add(content.data(), content.size());
     std::string text;
-    for (const std::uint32_t word : digest.Finish()) {
+    for (const std::uint32_t word : Md5::Of(content)) {
         char digits[9];
         std::snprintf(digits, sizeof digits, "%08x", word);
         text += digits;

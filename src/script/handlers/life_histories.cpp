@@ -61,7 +61,8 @@ void HistoryHandlers::Command_HIST_EVNT(VEXOMachine& machine) {
     const std::int32_t type = machine.FetchInteger();
     const std::string first = machine.FetchString();
     const std::string second = machine.FetchString();
-    // Nothing takes an event out again.
+    // Nothing takes an event out again, and an import takes only so much: with an unborn child
+    // there are two histories.
     constexpr std::size_t mostEvents = 20'000, longestMonikers = 200;
     CreatureHistory& history = Histories().GetCreatureHistory(moniker);
     if (history.events.size() >= mostEvents || first.size() + second.size() > longestMonikers)

@@ -55,10 +55,11 @@ std::string FindPasswordOfNewWorld(const std::string& script) {
 bool MayQuit(VEXOMachine& machine) {
     if (appRequests.quitRequested || thisGame.screenSaverMode || !CanShowDialogs()) return true;
     const AgentHandle agent = machine.GetOwner();
-    std::ostringstream script;
-    machine.GetScript()->classifier.WriteText(script, true);
+    std::ostringstream text;
+    machine.GetScript()->classifier.WriteText(text, true);
+    const std::string script = text.str();
     // The player has said no to this one, whatever he clicks on while he plays on.
-    if (agent.IsLive() && script.str() == appRequests.unwantedQuit) return false;
+    if (agent.IsLive() && script == appRequests.unwantedQuit) return false;
     constexpr const char* mark = "EndedByItself";
     Configurator& user = Configurator::User();
     if (inputEventQueue.HasPlayerActed()) {
@@ -71,15 +72,14 @@ bool MayQuit(VEXOMachine& machine) {
         return true;
     }
     enum { end, goOn, kill };
-    Dialog dialog{
-        .title = thisGame.name,
-        .text = "A script ends the game by itself, as in the last run:\n\n" + script.str(),
-        .buttons = {"End the game", "Play on"},
-        .defaultButton = goOn,
-        .answerUnseen = end};
+    Dialog dialog{.title = thisGame.name,
+                  .text = "A script ends the game by itself, as in the last run:\n\n" + script,
+                  .buttons = {"End the game", "Play on"},
+                  .defaultButton = goOn,
+                  .answerUnseen = end};
     if (agent.IsLive()) dialog.buttons.push_back("Kill the agent");
     const int answer = ShowDialog(dialog);
-    if (answer == goOn) appRequests.unwantedQuit = script.str();
+    if (answer == goOn) appRequests.unwantedQuit = script;
     if (answer == kill) agent.GetAgentReference().EndForPlayer();
     return answer == end;
 }
