@@ -106,6 +106,8 @@ bool CanSaveIn(const std::string& place) {
 // Settles where the player's data is kept. Worlds that he can save win over an empty place, so that
 // he finds them again whatever place comes, goes or can be written from now on.
 void ChooseUserDataRoot(std::string& root) {
+    // No folders are made for a game that isn't there: who reads the settings tells of it.
+    if (!FolderExists(Configurator::GetMachineString("Main Directory"))) return;
     const bool isChosen = Configurator::User().Contains("SplitDirectory");
     std::int32_t isApart = 0;
     Configurator::User().GetInteger("SplitDirectory", isApart);
@@ -117,8 +119,10 @@ void ChooseUserDataRoot(std::string& root) {
     std::vector<std::string> places;
     if (isApart == 0) places.emplace_back();
     // Servers have no folder for documents, and another one's may be out of reach for a day.
+    std::vector<std::string> folders = DocumentsFolders();
+    folders.push_back(DataFolder());
     const std::string game = Configurator::GetMachineString("Game Name");
-    for (const std::string& folder : {DocumentsFolder(), DataFolder()})
+    for (const std::string& folder : folders)
         if (!folder.empty()) places.push_back(folder + "Vivarions/" + game + "/");
     if (!places.empty()) root = places.back();  // if all are closed, making its folders tells why
 

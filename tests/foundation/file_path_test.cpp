@@ -93,7 +93,8 @@ TEST(DirectoryManager, KeepsWorldsWhereTheyCanBeWritten) {
 // Places come and go: a disk in the network, or the right to write in the game's folder.
 TEST(DirectoryManager, FindsTheWorldsAgain) {
     const TemporaryFolder home;
-    const EnvironmentScope place("HOME", home.Path()), data("XDG_DATA_HOME", home.Path("data"));
+    const EnvironmentScope place("HOME", home.Path()), data("XDG_DATA_HOME", home.Path("data")),
+        settings("XDG_CONFIG_HOME", home.Path(".config"));
     const GameFolder game("\"Main Directory\" .\n", "");
     const std::string inData = home.Path("data/Vivarions//");
     const std::string inDocuments = home.Path("Documents/Vivarions//");
@@ -109,6 +110,11 @@ TEST(DirectoryManager, FindsTheWorldsAgain) {
     EXPECT_EQ(findRoot(), inData);
     home.Write("Documents/Vivarions/My Worlds/Vale/x", "");
     EXPECT_EQ(findRoot(), inDocuments);
+    // What the desktop writes when somebody logs in while that disk isn't there.
+    home.Write(".config/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"$HOME/\"\n");
+    home.Write("Vivarions/My Worlds/Vale/x", "");
+    EXPECT_EQ(findRoot(), inDocuments);
+    std::filesystem::remove(home.Path(".config/user-dirs.dirs"));
     game.Write("My Worlds/Vale/x", "");
     EXPECT_EQ(findRoot(), "");
     // They are another player's. Rights don't stop an administrator, who may run these tests: the
