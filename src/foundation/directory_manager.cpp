@@ -86,6 +86,7 @@ std::string GetWorldsIn(const std::string& place) {
                           : folder;
 }
 
+// In a folder of his own, the "Startup" world too tells that he has played there.
 bool HasWorlds(const std::string& place) {
     const std::string folder = GetWorldsIn(place);
     return IsBrokenLink(folder) || DirectoryManager::FolderHasWorlds(folder, !place.empty());
@@ -103,6 +104,29 @@ bool CanSaveIn(const std::string& place) {
     });
 }
 
+// Servers have no folder for documents, and another one's may be out of reach for a day.
+std::vector<std::string> ListPlaces(bool withGame) {
+    std::vector<std::string> places;
+    if (withGame) places.emplace_back();
+    std::vector<std::string> folders = DocumentsFolders();
+    folders.push_back(DataFolder());
+    for (const std::string& folder : folders)
+        if (!folder.empty())
+            places.push_back(folder + "Vivarions/" + Configurator::GetMachineString("Game Name") +
+                             "/");
+    return places;
+}
+
+// The player may have worlds that can't be reached today only: their disk is damaged, or not
+// plugged in. He must not take the new world that he gets for his own.
+void TellOfClosedWorlds(const std::string& closed, const std::string& others) {
+    ErrorMessageHandler::NonLocalisable(
+        "Your worlds can't be opened, since this folder can't be written:\n%s\n\n"
+        "Its disk may be missing, full, damaged or write-protected. Quit to look after it first. "
+        "If you continue, you play in other worlds, which are kept in:\n%s",
+        Configurator::GetMachineString("Game Name"), closed, others);
+}
+
 // Settles where the player's data is kept. Worlds that he can save win over an empty place, so that
 // he finds them again whatever place comes, goes or can be written from now on.
 void ChooseUserDataRoot(std::string& root) {
@@ -116,34 +140,19 @@ void ChooseUserDataRoot(std::string& root) {
         std::puts("Split install: OFF (SplitDirectory=0 in user.cfg)");
         return;
     }
-    std::vector<std::string> places;
-    if (isApart == 0) places.emplace_back();
-    // Servers have no folder for documents, and another one's may be out of reach for a day.
-    std::vector<std::string> folders = DocumentsFolders();
-    folders.push_back(DataFolder());
-    const std::string game = Configurator::GetMachineString("Game Name");
-    for (const std::string& folder : folders)
-        if (!folder.empty()) places.push_back(folder + "Vivarions/" + game + "/");
+    std::vector<std::string> places = ListPlaces(isApart == 0);
     if (!places.empty()) root = places.back();  // if all are closed, making its folders tells why
-
     std::ranges::stable_partition(places, HasWorlds);
     const auto chosen = std::ranges::find_if(places, [](const std::string& place) {
         return (!place.empty() || CanWriteIn("")) && CanSaveIn(place);
     });
     if (chosen != places.end()) root = *chosen;
     const std::string worlds = AbsolutePath(GetWorldsIn(root));
-    // The player may have worlds that can't be reached today only: their disk is damaged, or not
-    // plugged in. He must not take the new world that he gets for his own.
     const auto closed = std::find_if(places.begin(), chosen, [](const std::string& place) {
         const std::string folder = GetWorldsIn(place);
         return HasWorlds(place) && (IsOwnFile(folder) || IsBrokenLink(folder));
     });
-    if (closed != chosen)
-        ErrorMessageHandler::NonLocalisable(
-            "Your worlds can't be opened, since this folder can't be written:\n%s\n\n"
-            "Its disk may be missing, full, damaged or write-protected. Quit to look after it "
-            "first. If you continue, you play in other worlds, which are kept in:\n%s",
-            game, AbsolutePath(GetWorldsIn(*closed)), worlds);
+    if (closed != chosen) TellOfClosedWorlds(AbsolutePath(GetWorldsIn(*closed)), worlds);
     if (appRequests.quit) return;
 
     if (root.empty()) {
