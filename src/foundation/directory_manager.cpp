@@ -86,10 +86,13 @@ std::string GetWorldsIn(const std::string& place) {
                           : folder;
 }
 
-// In a folder of his own, the "Startup" world too tells that he has played there.
+// Those in the game may be another player's, or made by its first start. In a folder of his own,
+// any world tells that he has played there.
 bool HasWorlds(const std::string& place) {
     const std::string folder = GetWorldsIn(place);
-    return IsBrokenLink(folder) || DirectoryManager::FolderHasWorlds(folder, !place.empty());
+    if (IsBrokenLink(folder)) return true;
+    return (!place.empty() || IsOwnFile(folder)) &&
+           DirectoryManager::FolderHasWorlds(folder, !place.empty());
 }
 
 // Where all may write, the worlds can still be another player's.
@@ -148,11 +151,8 @@ void ChooseUserDataRoot(std::string& root) {
     });
     if (chosen != places.end()) root = *chosen;
     const std::string worlds = AbsolutePath(GetWorldsIn(root));
-    const auto closed = std::find_if(places.begin(), chosen, [](const std::string& place) {
-        const std::string folder = GetWorldsIn(place);
-        return HasWorlds(place) && (IsOwnFile(folder) || IsBrokenLink(folder));
-    });
-    if (closed != chosen) TellOfClosedWorlds(AbsolutePath(GetWorldsIn(*closed)), worlds);
+    if (!places.empty() && root != places.front() && HasWorlds(places.front()))
+        TellOfClosedWorlds(AbsolutePath(GetWorldsIn(places.front())), worlds);
     if (appRequests.quit) return;
 
     if (root.empty()) {
