@@ -59,8 +59,8 @@ public:
     // Reads the directories, main one first, into one catalogue: the longer definition of a tag
     // wins, and an overriding one always. Throws and changes nothing when one of them is bad.
     void Load(const std::vector<std::string>& directories, const std::string& language);
-    // For directories with faults. Leaves out what can't be read, and takes two definitions of a tag
-    // as if they lay in two directories.
+    // For directories with faults. Leaves out what can't be read, and takes two definitions of a
+    // tag as if they lay in two directories.
     void AddWhatFits(const std::vector<std::string>& directories, const std::string& language);
     // Adds what a gift or a world says, in a folder of its own. It never takes anything away from
     // the game, whose files lie in another one: what doesn't fit is left out, and the log tells.

@@ -61,8 +61,8 @@ void Catalogue::AddGuests(const std::string& folder, const std::string& language
 bool Catalogue::AddGuest(const std::string& name, Tag&& tag, bool isOriginal) {
     const auto found = tags.find(name);
     // Of the tables, one has words that may be translated.
-    if (IsTable(name) && (name != "Agent Categories" || found == tags.end() ||
-                          tag.count != found->second.count)) {
+    if (IsTable(name) &&
+        (name != "Agent Categories" || found == tags.end() || tag.count != found->second.count)) {
         return found != tags.end() && found->second.strings == tag.strings;
     }
     if (found == tags.end()) {

@@ -9,7 +9,7 @@
 
 void RequireReadableTexts(const std::string& target, const std::string& content) {
     // These are far more than a game has. To open even an empty file takes as long as to read some.
-    constexpr std::int64_t most = 1 << 20, mostInAll = 8 << 20, least = 2048;
+    constexpr std::int64_t most = 1 << 20, mostInAll = 8 << 20, least = 8192;
     if (std::int64_t(content.size()) > most) throw BasicException("Nobody can read so much");
     Catalogue().AddText(content, target);
     const std::string folder = target.substr(0, target.find_last_of('/') + 1);

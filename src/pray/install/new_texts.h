@@ -3,6 +3,6 @@
 #include <string>
 
 // The game reads all texts at its start, and leaves out those of a gift that don't fit. Throws a
-// BasicException, which tells what is wrong, when nobody can read this file at all, or when it makes
-// them too much to read each time.
+// BasicException, which tells what is wrong, when nobody can read this file at all, or when it
+// makes them too much to read each time.
 void RequireReadableTexts(const std::string& target, const std::string& content);

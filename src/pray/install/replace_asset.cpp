@@ -131,8 +131,8 @@ std::int64_t CountPixels(const Gallery& picture) {
     return pixels;
 }
 
-// Whoever shows the old picture will show this one, in each world and from its start on. Throws when
-// it holds what can't be shown, or is larger than a finer version would be.
+// Whoever shows the old picture will show this one, in each world and from its start on. Throws
+// when it holds what can't be shown, or is larger than a finer version would be.
 void RequireFairSuccessor(const Gallery& old, const Gallery& picture) {
     constexpr std::int64_t finer = 4 * 4, small = 1 << 18;
     if (CountPixels(picture) > finer * std::max(CountPixels(old), small / finer))
