@@ -38,7 +38,10 @@ bool App::InitLocalisation(bool isForWorld) {
     } catch (const Catalogue::Err& error) {
         // A gift of former times may lie among them, and say what a newer version of the game says
         // too. The player is told when the game starts, and not again with each world.
-        if (!isForWorld) ErrorMessageHandler::ShowException(error, "App::InitLocalisation");
+        if (!isForWorld) {
+            ShowErrorMessage(std::string(error.what()) + "\n\nThe game goes on with what fits.",
+                             "App::InitLocalisation");
+        }
         texts.AddWhatFits(folders, language);
     }
     texts.AddGuests(DirectoryManager::GetHome(DirectoryKind::Catalogue), language, folders.front());

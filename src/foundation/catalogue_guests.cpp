@@ -47,7 +47,7 @@ void Catalogue::AddGuests(const std::string& folder, const std::string& language
             guest.AddFile(*path);
             for (auto& [name, tag] : guest.tags)
                 if (!AddGuest(name, std::move(tag), path - paths.begin() >= inLanguage))
-                    problem = "the game has its own \"" + name + '"';
+                    problem = "it can't say \"" + name + "\", which is there already or the game's";
         } catch (const Err& error) {
             problem = error.what();
         }

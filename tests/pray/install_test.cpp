@@ -6,6 +6,7 @@
 #include "creature/skeletal_creature.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
+#include "pray/install/newer_versions.h"
 #include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
@@ -441,8 +442,9 @@ TEST_F(InstallTest, TextsAreReadAtOnce) {
     EXPECT_EQ(reads, 1);
 }
 
-// The game can do without them. But what its upgrade has laid there is its own.
-TEST_F(InstallTest, PicturesOfGiftsMayBecomeFewer) {
+// The game can do without them, so that they may bring less than before. But what its upgrade lays
+// there is its own.
+TEST_F(InstallTest, GiftsYieldToTheGame) {
     const auto install = [&](std::size_t count) {
         const std::string picture = MakeS16(std::vector(count, Drawing(8, 8, ~0u)));
         Offer("kite.s16", "FILE", picture);
@@ -451,8 +453,22 @@ TEST_F(InstallTest, PicturesOfGiftsMayBecomeFewer) {
     };
     EXPECT_TRUE(install(3));
     EXPECT_TRUE(install(2));
+    // Another agent may have an older copy.
+    const std::string newest = game.Read("Images/kite.s16");
+    Offer("kite.s16", "FILE", MakeS16({Drawing(8, 8, ~0u)}));
+    OfferAgent({{}, {{"kite.s16", 2}}});
+    CheckScripts({{"outv pray deps \"Toy\" 1", "0"}});
+    EXPECT_EQ(game.Read("Images/kite.s16"), newest);
     game.Write("Images/kite.s16", MakeS16(std::vector(4, Drawing(8, 8, ~0u))));
     EXPECT_FALSE(install(2));
+
+    Offer("kite.catalogue", "FILE", "TAG \"kite\" \"a gift\"");
+    CheckScripts({{"outv pray file \"kite.catalogue\" 7 1", "0"}});
+    NewerVersions::DropOutdated();
+    EXPECT_TRUE(game.Has("Catalogue/Gifts/kite.catalogue"));
+    game.Write("Catalogue/kite.catalogue", "TAG \"kite\" \"the game's\"");
+    NewerVersions::DropOutdated();
+    EXPECT_FALSE(game.Has("Catalogue/Gifts/kite.catalogue"));
 }
 
 }  // namespace

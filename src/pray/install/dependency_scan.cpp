@@ -176,7 +176,7 @@ std::int32_t ScanDependencies(const std::string& agent, bool install) {
     // A list may name the same file thousands of times.
     std::set<std::pair<std::int32_t, std::string>> known;
     const std::string pray = files.GetChunkParentFile(agent);
-    const InstallBatch batch;
+    const InstallBatch batch(agent);
     for (std::int64_t i = 1; i <= count; ++i) {
         const std::int32_t kind = DependencyCategoryToDirectory(*categoryOf(i));
         std::string name = *nameOf(i);

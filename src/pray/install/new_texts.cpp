@@ -20,3 +20,15 @@ void RequireReadableTexts(const std::string& target, const std::string& content)
         size += std::max(least, GetFileStamp(folder + name).size);
     if (size > mostInAll) throw BasicException("Nobody can read all of this");
 }
+
+bool HasFewerTexts(const std::string& content, const std::string& other) {
+    Catalogue few, many;
+    few.AddText(content, "");
+    many.AddText(other, "");
+    const auto isWithin = [](const Catalogue& a, const Catalogue& b) {
+        return std::ranges::all_of(a.GetTags(), [&](const auto& entry) {
+            return entry.second.count <= b.FindTag(entry.first).value_or(-1);
+        });
+    };
+    return isWithin(few, many) && !isWithin(many, few);
+}

@@ -6,3 +6,6 @@
 // BasicException, which tells what is wrong, when nobody can read this file at all, or when it
 // makes them too much to read each time.
 void RequireReadableTexts(const std::string& target, const std::string& content);
+
+// Whether all texts of one file are in another, which has more. Their words may differ.
+bool HasFewerTexts(const std::string& content, const std::string& other);

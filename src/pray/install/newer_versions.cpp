@@ -16,7 +16,7 @@ namespace {
 struct Version {
     std::string newer;
     std::string installed;  // the same for a gift
-    std::string digest;     // of the installed file, when it was replaced
+    std::string digest;     // of the installed file, when it was replaced, and of the gift's agent
 };
 
 std::string GetList() {
@@ -82,12 +82,15 @@ void NewerVersions::DropOutdated() {
     if (erased != 0) WriteList(versions);
 }
 
-void NewerVersions::RememberGift(const std::string& file, std::string_view content) {
-    AppendToFile(GetList(), MakeLines({file, file, MakeDigest(content)}));
+void NewerVersions::RememberGift(const std::string& file, const std::string& content,
+                                 const std::string& agent) {
+    AppendToFile(GetList(), MakeLines({file, file, MakeDigest(content + agent)}));
 }
 
-bool NewerVersions::IsGift(const std::string& file) {
-    const std::string digest = DigestOf(file);
+bool NewerVersions::IsGift(const std::string& file, const std::string& agent) {
+    std::string content;
+    ReadWholeFile(file, content);
+    const std::string digest = MakeDigest(content + agent);
     return std::ranges::any_of(ReadList(), [&](const Version& version) {
         return version.newer == file && version.installed == file && version.digest == digest;
     });

@@ -40,12 +40,14 @@ bool HoldsPictures(std::int32_t kind) {
 // What installs have put off.
 struct Batch {
     int depth = 0;
+    std::string agent;
     bool bodyPartsChanged = false;
     bool shadersChanged = false;
     bool textsChanged = false;
 
     void Finish() {
         if (depth > 0) return;
+        agent.clear();
         if (std::exchange(bodyPartsChanged, false)) BodyPartFiles::ClearCaches();
         try {
             if (std::exchange(textsChanged, false)) Catalogue::readAgain();
@@ -182,23 +184,17 @@ public:
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireReadableTexts(asset.target, *file.content);
             if (IsUpdate()) RequireNoLoss();
-            if (picture && !picture->isBMP) {
-                const std::unique_ptr<const Gallery> old = OpenOldPicture();
-                if (old) RequireFairSuccessor(*old, *picture);
-                isGift = !old || NewerVersions::IsGift(old->name);
-                // Agents of any world may show each image of the game, and fail without it.
-                if (!isGift && old->GetCount() > picture->GetCount()) {
-                    Report("Didn't install " + asset.target + ": the old one has more pictures");
-                    return true;
-                }
+            if (HasLess(picture.get()) && !isGift) {
+                Report("Didn't install " + asset.target + ": the old one has more in it");
+                return true;
             }
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
         }
-        if (IsApart()) {
-            NewerVersions::Remember(asset.present, asset.target);
-            if (header) NewerVersions::Remember(asset.present, header->target);
+        if (const std::string hidden = GetHidden(); hidden != asset.target) {
+            NewerVersions::Remember(hidden, asset.target);
+            if (header) NewerVersions::Remember(hidden, header->target);
             // Those who show a picture can't be given one from another folder.
             if (HoldsPictures(asset.kind) && SharedGallery::IsFileInUse(asset.present) && Defer())
                 return true;
@@ -230,6 +226,12 @@ private:
     bool IsUpdate() const { return !asset.present.empty(); }
     // The game's own version stays where it is, and is hidden by the new one.
     bool IsApart() const { return IsUpdate() && asset.present != asset.target; }
+    // That version, or where an upgrade of the game would bring one.
+    std::string GetHidden() const {
+        if (IsUpdate()) return asset.present;
+        return DirectoryManager::GetDirectory(asset.kind, 0, false) +
+               asset.target.substr(asset.target.find_last_of('/') + 1);
+    }
 
     // A new picture leaves a header alone that somebody has put there before.
     void FindHeader() {
@@ -255,6 +257,24 @@ private:
         }
     }
 
+    // Agents of any world may show each of the old pictures, or say each text, and fail without it.
+    bool HasLess(const Gallery* picture) {
+        std::string there = asset.present;
+        bool hasLess = false;
+        if (picture && !picture->isBMP) {
+            const std::unique_ptr<const Gallery> old = OpenOldPicture();
+            there = old ? old->name : "";
+            if (old) RequireFairSuccessor(*old, *picture);
+            hasLess = old && old->GetCount() > picture->GetCount();
+        } else if (asset.kind != DirectoryKind::Catalogue) {
+            return false;
+        } else if (std::string old; IsUpdate() && ReadWholeFile(there, old)) {
+            hasLess = HasFewerTexts(*file.content, old);
+        }
+        isGift = there.empty() || NewerVersions::IsGift(there, batch.agent);
+        return hasLess;
+    }
+
     // It may be there in another format, which the new file would hide.
     std::unique_ptr<const Gallery> OpenOldPicture() const {
         std::string old = asset.present;
@@ -273,7 +293,7 @@ private:
     bool Defer() const {
         std::vector<PendingAssetUpdates::NewFile> files{file.AsNew()};
         if (header) files.push_back(header->AsNew());
-        if (isGift) NewerVersions::RememberGift(asset.target, *file.content);
+        if (isGift) NewerVersions::RememberGift(asset.target, *file.content, batch.agent);
         return PendingAssetUpdates::Defer(files);
     }
 
@@ -293,7 +313,7 @@ private:
         batch.bodyPartsChanged = true;
         if (HoldsPictures(asset.kind)) ConvertToDisplay(asset.target);
         if (std::string shown; isGift && ReadWholeFile(asset.target, shown))
-            NewerVersions::RememberGift(asset.target, shown);
+            NewerVersions::RememberGift(asset.target, shown, batch.agent);
         if (asset.kind == DirectoryKind::Shaders) batch.shadersChanged = true;
         if (asset.kind == DirectoryKind::Catalogue) batch.textsChanged = true;
         const bool isShown = !live || Reopen(*live, asset.kind);
@@ -326,7 +346,7 @@ private:
     ReplacedFile file;
     std::unique_ptr<ReplacedFile> header;
     Gallery* live = nullptr;
-    bool isGift = false;  // a picture that takes the place of none that the game has
+    bool isGift = false;  // nobody but the same agent has brought an older version
 };
 
 }  // namespace
@@ -335,8 +355,9 @@ bool ReplaceAsset(const AssetFile& asset) {
     return Replacement(asset).Run();
 }
 
-InstallBatch::InstallBatch() {
+InstallBatch::InstallBatch(const std::string& agent) {
     ++batch.depth;
+    batch.agent = agent;
 }
 
 InstallBatch::~InstallBatch() {
