@@ -5,7 +5,9 @@
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
+#include "foundation/file_finder.h"
 #include "foundation/player_settings.h"
+#include "pray/install/new_texts.h"
 #include "pray/pray_manager.h"
 
 namespace {
@@ -36,13 +38,20 @@ bool App::InitLocalisation(bool isForWorld) {
     try {
         texts.Load(folders, language);
     } catch (const Catalogue::Err& error) {
-        // A gift of former times may lie among them, and say what a newer version of the game says
-        // too. The player is told when the game starts, and not again with each world.
+        std::vector<std::string> files;
+        for (const std::string& folder : folders)
+            FileFinder::FindLocalised(folder, language, files, "*.catalogue");
+        for (const std::string& file : files)
+            texts.AddWhatFits(file);
+        Catalogue::Instance() = texts;
+        if (PrayManager::Instance().folders.empty()) PrayManager::Instance().FindFolders();
+        FindPrayFiles();
+        if (MoveFormerGifts()) return InitLocalisation(isForWorld);
+        // The player is told when the game starts, and not again with each world.
         if (!isForWorld) {
             ShowErrorMessage(std::string(error.what()) + "\n\nThe game goes on with what fits.",
                              "App::InitLocalisation");
         }
-        texts.AddWhatFits(folders, language);
     }
     texts.AddGuests(DirectoryManager::GetHome(DirectoryKind::Catalogue), language, folders.front());
     std::string ofWorld;

@@ -167,21 +167,15 @@ void Catalogue::Load(const std::vector<std::string>& directories, const std::str
     tags.swap(merged.tags);
 }
 
-void Catalogue::AddWhatFits(const std::vector<std::string>& directories,
-                            const std::string& language) {
-    std::vector<std::string> paths;
-    for (const std::string& directory : directories)
-        FileFinder::FindLocalised(directory, language, paths, "*.catalogue");
-    for (const std::string& path : paths) {
-        Catalogue added;
-        try {
-            added.AddFile(path);
-        } catch (const Err&) {
-            // What stands before the fault is sound.
-            std::erase_if(added.tags, [](const auto& entry) {
-                return entry.second.count != std::int32_t(entry.second.strings.size());
-            });
-        }
-        Merge(std::move(added));
+void Catalogue::AddWhatFits(const std::string& path) {
+    Catalogue added;
+    try {
+        added.AddFile(path);
+    } catch (const Err&) {
+        // What stands before the fault is sound.
+        std::erase_if(added.tags, [](const auto& entry) {
+            return entry.second.count != std::int32_t(entry.second.strings.size());
+        });
     }
+    Merge(std::move(added));
 }

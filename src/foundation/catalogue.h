@@ -59,13 +59,15 @@ public:
     // Reads the directories, main one first, into one catalogue: the longer definition of a tag
     // wins, and an overriding one always. Throws and changes nothing when one of them is bad.
     void Load(const std::vector<std::string>& directories, const std::string& language);
-    // For directories with faults. Leaves out what can't be read, and takes two definitions of a
-    // tag as if they lay in two directories.
-    void AddWhatFits(const std::vector<std::string>& directories, const std::string& language);
+    // Adds a file that may be damaged, or say what others say too: leaves out what can't be read,
+    // and takes the rest as if it lay in a directory of its own.
+    void AddWhatFits(const std::string& path);
     // Adds what a gift or a world says, in a folder of its own. It never takes anything away from
     // the game, whose files lie in another one: what doesn't fit is left out, and the log tells.
     void AddGuests(const std::string& folder, const std::string& language,
                    const std::string& folderOfGame);
+    // Whether the engine reads a tag as a table, numbers or names of files, which no guest changes.
+    static bool IsTable(std::string_view tag);
 
 private:
     void AddFile(const std::string& path);

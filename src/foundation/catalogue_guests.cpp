@@ -7,9 +7,9 @@
 
 namespace {
 
-// The tags that the engine reads as tables, numbers or names of files. Guests neither change them
-// nor bring new ones: with others the game might not start, save or read its worlds any more, least
-// of all after the guest is gone. Whoever lets the engine read another such tag adds it here.
+// Guests neither change these nor bring new ones: with others the game might not start, save or
+// read its worlds any more, least of all after the guest is gone. Whoever lets the engine read
+// another such tag adds it here.
 //
 // All other texts are words for people, or belong to scripts. They may come and change.
 constexpr std::string_view tables[] = {
@@ -26,11 +26,11 @@ constexpr std::string_view tables[] = {
     // The screen
     "progress_indicators", "build_number", "port_number"};
 
-bool IsTable(std::string_view tag) {
+}  // namespace
+
+bool Catalogue::IsTable(std::string_view tag) {
     return tag.starts_with("pray_") || std::ranges::find(tables, tag) != std::end(tables);
 }
-
-}  // namespace
 
 void Catalogue::AddGuests(const std::string& folder, const std::string& language,
                           const std::string& folderOfGame) {

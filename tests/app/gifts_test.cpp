@@ -101,6 +101,18 @@ TEST(Gifts, StayInTheirBox) {
     game.ExpectNoErrors();
 }
 
+// They used to lie among the game's own texts, of which a newer version may say the same.
+TEST(Gifts, OfFormerTimesYieldToTheGame) {
+    RunningGame game;
+    const std::string kite = "TAG \"balloon\" \"away\" TAG \"kite\" \"up\"";
+    game.Write("My Agents/kite.agent", "PRAY" + PackPrayChunk("Kite.catalogue", "FILE", kite));
+    game.Write("Catalogue/kite.catalogue", kite);
+    game.Write("Catalogue/new.catalogue", "TAG \"balloon\" \"new\"");
+    game.Start();
+    EXPECT_EQ("newup\n", game.Ask("outs read \"balloon\" 0 outs read \"kite\" 0"));
+    EXPECT_EQ(std::string::npos, game.GetOutput().find("CLE")) << game.GetOutput();
+}
+
 // The folder of a world may come from a friend, with texts of its own.
 TEST(Gifts, AWorldSaysNothingForTheGame) {
     RunningGame game;

@@ -4,8 +4,15 @@
 #include <vector>
 
 #include "foundation/catalogue.h"
+#include "foundation/directory_manager.h"
 #include "foundation/file_path.h"
+#include "foundation/log.h"
+#include "foundation/strings.h"
+#include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "pray/install/newer_versions.h"
+#include "pray/pray_manager.h"
 
 void RequireReadableTexts(const std::string& target, const std::string& content) {
     // These are far more than a game has. To open even an empty file takes as long as to read some.
@@ -19,6 +26,30 @@ void RequireReadableTexts(const std::string& target, const std::string& content)
     for (const std::string& name : names)
         size += std::max(least, GetFileStamp(folder + name).size);
     if (size > mostInAll) throw BasicException("Nobody can read all of this");
+}
+
+bool MoveFormerGifts() {
+    const std::string game = DirectoryManager::GetDirectory(DirectoryKind::Catalogue, 0, false);
+    const std::string& home = DirectoryManager::GetHome(DirectoryKind::Catalogue);
+    bool any = false;
+    for (const std::string& chunk : PrayManager::Instance().ListChunksOfType("FILE")) {
+        const std::string name = LowerCased(chunk);
+        if (!MatchesPattern(name, "*.catalogue") || !FileExists(game + name) ||
+            PathExists(home + name)) {
+            continue;
+        }
+        // One with tables is the game's own, whoever has it too.
+        Catalogue texts;
+        texts.AddWhatFits(game + name);
+        const auto isTable = [](const auto& entry) { return Catalogue::IsTable(entry.first); };
+        if (std::ranges::any_of(texts.GetTags(), isTable)) continue;
+        NewerVersions::Remember(game + name, home + name);
+        if (!RenameDurably(game + name, home + name)) continue;
+        FlightRecorder::Log(FlightRecorder::Network, "%s%s now is in %s", game.c_str(),
+                            name.c_str(), home.c_str());
+        any = true;
+    }
+    return any;
 }
 
 bool HasFewerTexts(const std::string& content, const std::string& other) {

@@ -7,5 +7,9 @@
 // makes them too much to read each time.
 void RequireReadableTexts(const std::string& target, const std::string& content);
 
+// Gifts of former times lie among the game's own texts, and keep those from being read when a newer
+// version of the game says the same. Moves them to where gifts belong. False when there are none.
+bool MoveFormerGifts();
+
 // Whether all texts of one file are in another, which has more. Their words may differ.
 bool HasFewerTexts(const std::string& content, const std::string& other);
