@@ -55,7 +55,7 @@ bool MoveFormerGifts() {
 bool HasFewerTexts(const std::string& content, const std::string& other) {
     Catalogue few, many;
     few.AddText(content, "");
-    many.AddText(other, "");
+    many.AddWhatFits(other);
     const auto isWithin = [](const Catalogue& a, const Catalogue& b) {
         return std::ranges::all_of(a.GetTags(), [&](const auto& entry) {
             return entry.second.count <= b.FindTag(entry.first).value_or(-1);

@@ -11,5 +11,5 @@ void RequireReadableTexts(const std::string& target, const std::string& content)
 // version of the game says the same. Moves them to where gifts belong. False when there are none.
 bool MoveFormerGifts();
 
-// Whether all texts of one file are in another, which has more. Their words may differ.
+// Whether another file has as many texts under each tag, and more in all. Their words may differ.
 bool HasFewerTexts(const std::string& content, const std::string& other);

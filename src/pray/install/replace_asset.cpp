@@ -261,15 +261,16 @@ private:
     bool HasLess(const Gallery* picture) {
         std::string there = asset.present;
         bool hasLess = false;
-        if (picture && !picture->isBMP) {
+        if (picture) {
             const std::unique_ptr<const Gallery> old = OpenOldPicture();
-            there = old ? old->name : "";
             if (old) RequireFairSuccessor(*old, *picture);
+            if (picture->isBMP) return false;  // its header tells how many
+            there = old ? old->name : "";
             hasLess = old && old->GetCount() > picture->GetCount();
         } else if (asset.kind != DirectoryKind::Catalogue) {
             return false;
-        } else if (std::string old; IsUpdate() && ReadWholeFile(there, old)) {
-            hasLess = HasFewerTexts(*file.content, old);
+        } else if (IsUpdate()) {
+            hasLess = HasFewerTexts(*file.content, there);
         }
         isGift = there.empty() || NewerVersions::IsGift(there, batch.agent);
         return hasLess;
