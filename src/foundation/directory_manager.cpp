@@ -248,6 +248,10 @@ bool ReadKind(Directories& directories, std::int32_t index) {
             home = WithSeparator(path) + kind.defaultFolder;
             CreateFolder(home);
             if (kind.split == Split::Moved) path = home;
+        } else if (!isSplit && isWritten && index == DirectoryKind::Catalogue && PathExists(path)) {
+            // All texts are read at each start, but those of gifts may be left out.
+            home = WithSeparator(path) + "Gifts";
+            CreateFolder(home);
         }
         path = WithSeparator(path);
         if (!PathExists(path) && !mayBeMissing) {
