@@ -147,7 +147,8 @@ TEST(Player, NamesAMirlAndTalksToIt) {
                 player.Point(player.Find("rtar 4 1 0", 3, .5f));
                 player.Write(words);
             };
-            EXPECT_TRUE(player.Persuade(call, "decn eq 4 and iitt eq pntr")) << words;
+            EXPECT_TRUE(player.Persuade(call, "relx pntr targ lt 60 and relx targ pntr lt 60"))
+                << words;
             player.Wait(5 * second);
         }
         // Whoever is behind the seam of the ring hears it, too.
