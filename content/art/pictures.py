@@ -39,13 +39,15 @@ def hand():
 
 
 def feeling():
-    """What rises from a creature that was stroked, slapped, or sleeps."""
+    """What rises from a creature that was stroked, slapped, sleeps, or has heard something."""
     star = "".join(f"{'L' if i else 'M'}{11 * (1, 0.5)[i % 2] * math.sin(math.pi * i / 7):.1f},{-11 * (1, 0.5)[i % 2] * math.cos(math.pi * i / 7):.1f} "
                    for i in range(14))
     return [svg(26, 26, f'<g transform="translate(13,13)">{art}</g>') for art in
             (HEART, f'<path d="{star}Z" fill="#ffd257" stroke="#d9622b" stroke-width="2" stroke-linejoin="round"/>',
              '<path d="M-6,-7 H6 L-6,7 H6" fill="none" stroke="#ffffff" stroke-width="7" stroke-linejoin="round" stroke-linecap="round"/>'
-             '<path d="M-6,-7 H6 L-6,7 H6" fill="none" stroke="#6b78c4" stroke-width="3.5" stroke-linejoin="round" stroke-linecap="round"/>')]
+             '<path d="M-6,-7 H6 L-6,7 H6" fill="none" stroke="#6b78c4" stroke-width="3.5" stroke-linejoin="round" stroke-linecap="round"/>',
+             '<path d="M-11,-2 C-11,-12 11,-12 11,-2 C11,5 3,6 0,6 L-6,11 L-5,5 C-9,4 -11,2 -11,-2 Z" fill="#fffaf0" stroke="#5f3d22" stroke-width="1.8" '
+             'stroke-linejoin="round"/><path d="M-5,-2 h.1 M0,-2 h.1 M5,-2 h.1" stroke="#a5442c" stroke-width="3" stroke-linecap="round"/>')]
 
 
 def tag():
@@ -299,7 +301,7 @@ def thistle():
 
 
 def wasp():
-    """Two frames to the right, two to the left"""
+    """A bee, by the name that older worlds look for. Two frames to the right, two to the left"""
     frames = []
     for lift in (0, 9):
         art = (f'<ellipse cx="17" cy="{9 + lift * 0.4}" rx="6" ry="10" fill="#e8f6ff" fill-opacity="0.85" stroke="#7d95a5" '
@@ -431,23 +433,24 @@ def welcome():
                 f'<text x="218" y="{y}" font-size="15.5" {BOOK_TYPE}>{what}</text>')
     def rule(y):
         return f'<path d="M44,{y} H596" stroke="#c9a56c" stroke-width="2"/>'
-    art = ('<path d="M20,19 L621,17 L619,381 L322,384 L19,381 Z" fill="#f8efd6" stroke="#b79f6d" stroke-width="1.5"/>'
-           + "".join(f'<circle cx="{x}" cy="{y}" r="4.5" fill="#5f3d22"/>' for x in (32, 608) for y in (30, 370))
+    art = ('<path d="M20,19 L621,17 L619,405 L322,408 L19,405 Z" fill="#f8efd6" stroke="#b79f6d" stroke-width="1.5"/>'
+           + "".join(f'<circle cx="{x}" cy="{y}" r="4.5" fill="#5f3d22"/>' for x in (32, 608) for y in (30, 394))
            + f'<text x="320" y="62" font-size="32" font-weight="600" text-anchor="middle" {BOOK_TYPE}>Welcome to the vale</text>{rule(75)}')
     for i, (how, what) in enumerate([("Arrow keys, wheel", "look around"),
                                      ("Ctrl and the wheel", "go nearer or farther; Ctrl+0 goes back"),
                                      ("Left click", "strokes a mirl, slaps its legs, touches things"),
                                      ("Right click", "takes a mirl by the hand, picks things up"),
                                      ("Shift, right click", "lifts a mirl"),
+                                     ("The paw", "finds a mirl, and tells what it needs"),
                                      ("Alt+Enter", "full screen"),
                                      ("Escape", "closes this board, or saves and ends the game")]):
         art += line(99 + i * 24, how, what)
-    art += rule(257) + line(281, "Write to them", "come, eat, push, rest. Well done: yes. Don\u2019t: no")
-    art += line(305, "\u201cme oof\u201d, \u201cme ow\u201d", "I need something! Write what: hungry, tired")
-    art += line(329, "\u201cbibble flip\u201d", "I do something. Soon it uses your words")
-    art += rule(343) + (f'<text x="320" y="366" font-size="14" font-style="italic" text-anchor="middle" {BOOK_TYPE}>'
-                        'Click here, and somebody hatches. The question mark brings this board back.</text>')
-    return [sign(640, 408, art)]
+    art += rule(281) + line(305, "Write to them", "come, eat, push, rest. Well done: yes. Don\u2019t: no")
+    art += line(329, "\u201cme oof\u201d, \u201cme ow\u201d", "I need something! Write what: hungry, tired")
+    art += line(353, "\u201cbibble flip\u201d", "I do something. Soon it uses your words")
+    art += rule(367) + (f'<text x="320" y="390" font-size="14" font-style="italic" text-anchor="middle" {BOOK_TYPE}>'
+                        'Click here and meet the mirls. The question mark brings this board back.</text>')
+    return [sign(640, 432, art)]
 
 
 def round_button(art):

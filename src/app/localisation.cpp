@@ -5,6 +5,7 @@
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
+#include "foundation/file_finder.h"
 #include "foundation/player_settings.h"
 #include "pray/install/new_texts.h"
 #include "pray/pray_manager.h"
@@ -29,37 +30,35 @@ bool App::InitLocalisation(bool isForWorld) {
     if (!std::setlocale(LC_TIME, locale.c_str())) std::setlocale(LC_TIME, "");
     std::setlocale(LC_NUMERIC, "C");
 
-    const std::string context = "App::InitLocalisation";
     const std::string language = ReadLanguage();
     std::vector<std::string> folders;
     for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
-    const auto load = [&](const std::string& ofPlayer, bool tells) {
-        try {
-            Catalogue::Instance().Load(folders, language, ofPlayer);
-            return true;
-        } catch (const Catalogue::Err& error) {
-            if (tells) ErrorMessageHandler::ShowException(error, context);
-            return false;
+    Catalogue texts = Catalogue::Instance();
+    try {
+        texts.Load(folders, language);
+    } catch (const Catalogue::Err& error) {
+        std::vector<std::string> files;
+        for (const std::string& folder : folders)
+            FileFinder::FindLocalised(folder, language, files, "*.catalogue");
+        for (const std::string& file : files)
+            texts.AddWhatFits(file);
+        Catalogue::Instance() = texts;
+        if (PrayManager::Instance().folders.empty()) PrayManager::Instance().FindFolders();
+        FindPrayFiles();
+        if (MoveFormerGifts()) return InitLocalisation(isForWorld);
+        // The player is told when the game starts, and not again with each world.
+        if (!isForWorld) {
+            ShowErrorMessage(std::string(error.what()) + "\n\nThe game goes on with what fits.",
+                             "App::InitLocalisation");
         }
-    };
-    // What the player has installed may not fit into a newer version of the game. He is told when
-    // it starts, and not again with each world.
-    const bool isApart = !DirectoryManager::GetUserDataRoot().empty();
-    if (!load(DirectoryManager::GetHome(DirectoryKind::Catalogue), !isApart || !isForWorld) &&
-        (!isApart || !load({}, true))) {
-        return false;
     }
+    texts.AddGuests(DirectoryManager::GetHome(DirectoryKind::Catalogue), language, folders.front());
+    std::string ofWorld;
+    if (DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Catalogue, ofWorld, false))
+        texts.AddGuests(ofWorld, language, folders.front());
+    Catalogue::Instance() = std::move(texts);
     if (!CreatureTables::Load()) return false;
     FindPrayFiles();
-
-    std::string worldFolder;
-    if (!DirectoryManager::GetWorldDirectoryFor(DirectoryKind::Catalogue, worldFolder, false))
-        return true;
-    try {
-        AddTextsOfWorld(worldFolder, language);
-    } catch (const BasicException& error) {
-        ErrorMessageHandler::ShowException(error, context);
-    }
     return true;
 }

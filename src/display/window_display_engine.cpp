@@ -82,8 +82,16 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
 
     WindowGeometry geometry;
     WindowPlacement placement;
-    const bool placed = rememberGeometry && LoadWindowGeometry(geometry) &&
-                        ChooseWindowDisplay(geometry, placement);
+    const bool isSaved = rememberGeometry && LoadWindowGeometry(geometry);
+    // A game may bring the size of its first window, which was on no display yet: it is the
+    // picture's, and grows with the scale.
+    if (isSaved && geometry.displayBounds.Width() == 1) {
+        const Point size =
+            ToWindow({static_cast<float>(geometry.width), static_cast<float>(geometry.height)});
+        geometry.width = size.x;
+        geometry.height = size.y;
+    }
+    const bool placed = isSaved && ChooseWindowDisplay(geometry, placement);
     if (placed) {
         const float scale = SDL_GetDisplayContentScale(placement.display);
         if (scale > 0) contentScale = scale;

@@ -20,11 +20,8 @@ const std::string& Catalogue::Get(std::string_view tag, std::int32_t index) cons
     if (found == tags.end()) throw Err("CLE0016: Couldn't find Tag \"%s\"", tag);
     const Tag& texts = found->second;
     if (texts.count == -1) throw Err("CLE0013: Internal catalogue error, unexpected -1");
-    if (index < 0 || index >= texts.count) {
+    if (index < 0 || static_cast<std::size_t>(index) >= texts.strings.size()) {
         throw Err("CLE0012: Index %d out of range 0 to %d for tag %s", index, texts.count - 1, tag);
-    }
-    if (static_cast<std::size_t>(index) >= texts.strings.size()) {
-        throw Err("CLE0017: Couldn't find string <%d>", index);
     }
     return texts.strings[static_cast<std::size_t>(index)];
 }
@@ -52,16 +49,12 @@ std::string Catalogue::FindClassifierTag(const std::string& stub, std::int32_t f
     return {};
 }
 
-void Catalogue::AddDir(const std::string& directory, const std::string& language,
-                       const std::string& overlay) {
+void Catalogue::AddDir(const std::string& directory, const std::string& language) {
     std::vector<std::string> paths;
-    if (!FileFinder::FindLocalised(directory, language, paths, "*.catalogue", overlay)) {
+    if (!FileFinder::FindLocalised(directory, language, paths, "*.catalogue")) {
         throw Err("CLE0002: Error reading directory \"%s\"", directory);
     }
-    // A tag that overrides another must come behind it, wherever the files lie.
-    std::ranges::sort(paths, {}, [](const std::string& path) {
-        return std::string_view(path).substr(path.find_last_of('/') + 1);
-    });
+    std::ranges::sort(paths);
     for (const std::string& path : paths)
         AddFile(path);
 }
@@ -69,9 +62,16 @@ void Catalogue::AddDir(const std::string& directory, const std::string& language
 void Catalogue::AddFile(const std::string& path) {
     std::string content;
     if (!ReadWholeFile(path, content)) throw Err("CLE0003: Couldn't open \"%s\"", path);
+    AddText(content, path);
+}
+
+void Catalogue::AddText(const std::string& content, const std::string& path) {
     std::istringstream stream(DecodeText(content));
     Tokeniser tokens(stream);
     std::string text;
+    std::string folder, stem, extension;
+    FileFinder::SplitPath(path, folder, stem, extension);
+    const std::string file = FileFinder::BeforeDash(stem);
     std::string name;
     Tag* current = nullptr;
 
@@ -120,7 +120,7 @@ void Catalogue::AddFile(const std::string& path) {
                       tokens.line);
         }
         name = text;
-        current = &tags.insert_or_assign(name, Tag{{}, -1, isOverride}).first->second;
+        current = &tags.insert_or_assign(name, Tag{{}, -1, isOverride, file}).first->second;
         if (isArray) {
             if (tokens.Next(text) != Tokeniser::Number) {
                 throw Err("CLE0007: Expecting number (in \"%s\", line %d)", path, tokens.line);
@@ -147,21 +147,35 @@ void Catalogue::MergeTag(const Catalogue& other) const {
     }
 }
 
-void Catalogue::Load(const std::vector<std::string>& directories, const std::string& language,
-                     const std::string& ofPlayer) {
-    const bool isApart = std::ranges::find(directories, ofPlayer) == directories.end();
+void Catalogue::Merge(Catalogue&& added) {
+    for (auto& [name, tag] : added.tags) {
+        Tag& known = tags[name];
+        if (tag.isOverride || (!known.isOverride && known.count < tag.count)) {
+            known = std::move(tag);
+        }
+    }
+}
+
+void Catalogue::Load(const std::vector<std::string>& directories, const std::string& language) {
     Catalogue merged;
     for (const std::string& directory : directories) {
         Catalogue added;
-        const bool isMain = &directory == &directories.front();
-        added.AddDir(directory, language, isApart && isMain ? ofPlayer : "");
+        added.AddDir(directory, language);
         merged.MergeTag(added);
-        for (auto& [name, tag] : added.tags) {
-            Tag& known = merged.tags[name];
-            if (tag.isOverride || (!known.isOverride && known.count < tag.count)) {
-                known = std::move(tag);
-            }
-        }
+        merged.Merge(std::move(added));
     }
     tags.swap(merged.tags);
+}
+
+void Catalogue::AddWhatFits(const std::string& path) {
+    Catalogue added;
+    try {
+        added.AddFile(path);
+    } catch (const Err&) {
+        // What stands before the fault is sound.
+        std::erase_if(added.tags, [](const auto& entry) {
+            return entry.second.count != std::int32_t(entry.second.strings.size());
+        });
+    }
+    Merge(std::move(added));
 }

@@ -28,6 +28,7 @@ public:
         // What the file declares; -1 until the tag's end was read.
         std::int32_t count = -1;
         bool isOverride = false;
+        std::string file;  // its name without language and ending
     };
 
     // The catalogue that the engine reads its texts from.
@@ -50,19 +51,28 @@ public:
     const std::map<std::string, Tag, std::less<>>& GetTags() const { return tags; }
 
     // Loading
-    // Files in the overlay, if there is one, hide those of the same name.
-    void AddDir(const std::string& directory, const std::string& language,
-                const std::string& overlay = {});
+    void AddDir(const std::string& directory, const std::string& language);
+    // The content of one file, whose path only the errors name.
+    void AddText(const std::string& content, const std::string& path);
     // Throws when a tag that both hold differs in a string that both have, unless one overrides.
     void MergeTag(const Catalogue& other) const;
     // Reads the directories, main one first, into one catalogue: the longer definition of a tag
-    // wins, and an overriding one always. What the player has installed lies in one of them, or
-    // else over the main one. Throws and changes nothing when one of them is bad.
-    void Load(const std::vector<std::string>& directories, const std::string& language,
-              const std::string& ofPlayer = {});
+    // wins, and an overriding one always. Throws and changes nothing when one of them is bad.
+    void Load(const std::vector<std::string>& directories, const std::string& language);
+    // Adds a file that may be damaged, or say what others say too: leaves out what can't be read,
+    // and takes the rest as if it lay in a directory of its own.
+    void AddWhatFits(const std::string& path);
+    // Adds what a gift or a world says, in a folder of its own. It never takes anything away from
+    // the game, whose files lie in another one: what doesn't fit is left out, and the log tells.
+    void AddGuests(const std::string& folder, const std::string& language,
+                   const std::string& folderOfGame);
+    // Whether the engine reads a tag as a table, numbers or names of files, which no guest changes.
+    static bool IsTable(std::string_view tag);
 
 private:
     void AddFile(const std::string& path);
+    void Merge(Catalogue&& added);
+    bool AddGuest(const std::string& name, Tag&& tag, bool isOriginal);
 
     std::map<std::string, Tag, std::less<>> tags;
 };

@@ -8,6 +8,7 @@
 #include "foundation/app_requests.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
+#include "foundation/log.h"
 #include "foundation/strings.h"
 #include "foundation/this_game.h"
 #include "platform/paths.h"
@@ -75,77 +76,100 @@ bool CanWriteIn(const std::string& folder) {
     return true;
 }
 
-std::string GetInstalledWorlds() {
+// A place for the player's data is a folder of his own, or the game's, which has no name here.
+std::string GetWorldsIn(const std::string& place) {
     const Kind& worlds = kinds[DirectoryKind::Worlds];
+    if (!place.empty()) return place + worlds.defaultFolder;
     const std::string folder = Configurator::GetMachineString(worlds.option);
     return folder.empty() ? WithSeparator(Configurator::GetMachineString("Main Directory")) +
                                 worlds.defaultFolder
                           : folder;
 }
 
-// Whether the player's data belongs in a folder of his own, and why.
-bool ChooseSplit(const std::string& userRoot, std::string& reason) {
-    const std::string installWorlds = GetInstalledWorlds();
-    const Configurator& user = Configurator::User();
-    if (user.Contains("SplitDirectory")) {
-        std::int32_t value = 0;
-        user.GetInteger("SplitDirectory", value);
-        reason = value != 0 ? "SplitDirectory=1 in user.cfg" : "SplitDirectory=0 in user.cfg";
-        // A game that can't keep its worlds is of no use, whatever the player has chosen.
-        if (value != 0 || (CreateFolder(installWorlds) && CanWriteIn(installWorlds)))
-            return value != 0;
-    } else if (!userRoot.empty() &&
-               DirectoryManager::FolderHasWorlds(
-                   userRoot + kinds[DirectoryKind::Worlds].defaultFolder, true) &&
-               !DirectoryManager::FolderHasWorlds(installWorlds, false)) {
-        reason = "existing worlds found under Documents";
-        return true;
-    } else if (CanWriteIn("")) {
-        reason = "install directory is writable";
-        return false;
-    }
-    reason = "install directory is not writable";
-    return true;
+// Those in the game may be another player's, or made by its first start. In a folder of his own,
+// any world tells that he has played there.
+bool HasWorlds(const std::string& place) {
+    const std::string folder = GetWorldsIn(place);
+    if (IsBrokenLink(folder)) return true;
+    return (!place.empty() || IsOwnFile(folder)) &&
+           DirectoryManager::FolderHasWorlds(folder, !place.empty());
 }
 
-// Servers have no folder for documents. What was kept without one is found again when it comes.
-std::string FindUserRoot() {
-    const std::string game = "Vivarions/" + Configurator::GetMachineString("Game Name") + "/";
-    const std::string documents = DocumentsFolder();
-    const std::string data = DataFolder();
-    if (!data.empty() && (documents.empty() || FolderExists(data + game))) return data + game;
-    return documents.empty() ? "" : documents + game;
+// Where all may write, the worlds can still be another player's.
+bool CanSaveIn(const std::string& place) {
+    const std::string folder = GetWorldsIn(place);
+    std::vector<FolderEntry> worlds;
+    ListFolder(folder, "*", worlds);
+    std::erase_if(worlds, [](const FolderEntry& entry) { return !entry.isFolder; });
+    if (worlds.empty()) return CreateFolder(folder) && CanWriteIn(folder);
+    return std::ranges::any_of(worlds, [&](const FolderEntry& world) {
+        return CanWriteIn(WithSeparator(folder) + world.name);
+    });
+}
+
+// Servers have no folder for documents, and another one's may be out of reach for a day.
+std::vector<std::string> ListPlaces(bool withGame) {
+    std::vector<std::string> places;
+    if (withGame) places.emplace_back();
+    std::vector<std::string> folders = DocumentsFolders();
+    folders.push_back(DataFolder());
+    for (const std::string& folder : folders)
+        if (!folder.empty())
+            places.push_back(folder + "Vivarions/" + Configurator::GetMachineString("Game Name") +
+                             "/");
+    return places;
 }
 
 // The player may have worlds that can't be reached today only: their disk is damaged, or not
 // plugged in. He must not take the new world that he gets for his own.
-void TellOfClosedWorlds(const std::string& userRoot) {
-    std::int32_t isChosen = 0;
-    Configurator::User().GetInteger("SplitDirectory", isChosen);
-    const std::string worlds = GetInstalledWorlds();
-    const bool hasOwn = IsOwnFile(worlds) && DirectoryManager::FolderHasWorlds(worlds, false);
-    if (isChosen != 0 || !(hasOwn || IsBrokenLink(worlds))) return;
+void TellOfClosedWorlds(const std::string& closed, const std::string& others) {
     ErrorMessageHandler::NonLocalisable(
         "Your worlds can't be opened, since this folder can't be written:\n%s\n\n"
-        "Its disk may be missing, damaged or write-protected. Quit to look after it first. If you "
-        "continue, you play in other worlds, which are kept in:\n%s",
-        Configurator::GetMachineString("Game Name"), AbsolutePath(worlds), userRoot);
+        "Its disk may be missing, full, damaged or write-protected. Quit to look after it first. "
+        "If you continue, you play in other worlds, which are kept in:\n%s",
+        Configurator::GetMachineString("Game Name"), closed, others);
 }
 
-std::string ChooseUserDataRoot() {
-    const std::string userRoot = FindUserRoot();
-    std::string reason;
-    const bool split = ChooseSplit(userRoot, reason);
-    if (!split || userRoot.empty()) {
-        if (split) reason = "could not locate Documents folder";
-        std::printf("Split install: OFF (%s)\n", reason.c_str());
-        return {};
+// Settles where the player's data is kept. Worlds that he can save win over an empty place, so that
+// he finds them again whatever place comes, goes or can be written from now on.
+void ChooseUserDataRoot(std::string& root) {
+    // No folders are made for a game that isn't there: who reads the settings tells of it.
+    if (!FolderExists(Configurator::GetMachineString("Main Directory"))) return;
+    const bool isChosen = Configurator::User().Contains("SplitDirectory");
+    std::int32_t isApart = 0;
+    Configurator::User().GetInteger("SplitDirectory", isApart);
+    // A game that can't keep its worlds is of no use, whatever the player has chosen.
+    if (isChosen && isApart == 0 && CanSaveIn("")) {
+        std::puts("Split install: OFF (SplitDirectory=0 in user.cfg)");
+        return;
     }
-    TellOfClosedWorlds(userRoot);
-    if (appRequests.quit) return {};
-    CreateFolder(userRoot);
-    std::printf("Split install: ON (%s) - user data under %s\n", reason.c_str(), userRoot.c_str());
-    return userRoot;
+    std::vector<std::string> places = ListPlaces(isApart == 0);
+    if (!places.empty()) root = places.back();  // if all are closed, making its folders tells why
+    std::ranges::stable_partition(places, HasWorlds);
+    const auto chosen = std::ranges::find_if(places, [](const std::string& place) {
+        return (!place.empty() || CanWriteIn("")) && CanSaveIn(place);
+    });
+    if (chosen != places.end()) root = *chosen;
+    const std::string worlds = AbsolutePath(GetWorldsIn(root));
+    if (!places.empty() && root != places.front() && HasWorlds(places.front()))
+        TellOfClosedWorlds(AbsolutePath(GetWorldsIn(places.front())), worlds);
+    if (appRequests.quit) return;
+
+    if (root.empty()) {
+        std::printf("Split install: OFF (%s)\n", chosen == places.end()
+                                                     ? "could not locate Documents folder"
+                                                     : "install directory is writable");
+    } else {
+        std::printf("Split install: ON (%s) - user data under %s\n",
+                    isApart != 0      ? "SplitDirectory=1 in user.cfg"
+                    : HasWorlds(root) ? "existing worlds found under Documents"
+                                      : "install directory is not writable",
+                    root.c_str());
+    }
+    for (const std::string& place : places)
+        if (place != root && HasWorlds(place))
+            FlightRecorder::Log(FlightRecorder::Always, "Your worlds lie in %s, and others in %s",
+                                worlds.c_str(), AbsolutePath(GetWorldsIn(place)).c_str());
 }
 
 // In the letters that it has on the disk.
@@ -189,11 +213,12 @@ bool ReadKind(Directories& directories, std::int32_t index) {
         std::string key = kind.option;
         if (set > 0) key = "Auxiliary " + std::to_string(set) + " " + key;
         std::string path;
+        std::string advice = "Make sure the configuration file entry is correct!";
         bool mayBeMissing = false;
         if (isSplit && kind.split == Split::Moved) {
             if (set > 0) return true;
             path = directories.userDataRoot + kind.defaultFolder;
-            CreateFolder(path);
+            if (!CreateFolder(path)) advice = "It can't be made: " + LastSystemErrorText();
         } else {
             path = Configurator::GetMachineString(key);
             std::replace(path.begin(), path.end(), '\\', '/');
@@ -223,14 +248,17 @@ bool ReadKind(Directories& directories, std::int32_t index) {
             home = WithSeparator(path) + kind.defaultFolder;
             CreateFolder(home);
             if (kind.split == Split::Moved) path = home;
+        } else if (!isSplit && isWritten && index == DirectoryKind::Catalogue && PathExists(path)) {
+            // All texts are read at each start, but those of gifts may be left out.
+            home = WithSeparator(path) + "Gifts";
+            CreateFolder(home);
         }
         path = WithSeparator(path);
         if (!PathExists(path) && !mayBeMissing) {
             if (set > 0) return true;
             ErrorMessageHandler::NonLocalisable(
-                "NLE0002: The following directory doesn't exist:\n%s\n"
-                "Make sure the configuration file entry is correct!",
-                readContext, path);
+                "NLE0002: The following directory doesn't exist:\n%s\n%s", readContext, path,
+                advice);
             return false;
         }
         if (index != DirectoryKind::Main) path = WithLastFolder(path);
@@ -249,7 +277,7 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     Directories& directories = TheDirectories();
     Reset();
     Configurator::Machine().GetInteger("Main Auxiliary", directories.mainAuxiliary);
-    directories.userDataRoot = ChooseUserDataRoot();
+    ChooseUserDataRoot(directories.userDataRoot);
     if (appRequests.quit) return false;
     for (std::int32_t kind = 0; kind < DirectoryKind::Count; ++kind) {
         if (kind == DirectoryKind::Users && thisGame.name != "Quayholm") {

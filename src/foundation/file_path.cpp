@@ -107,7 +107,8 @@ std::string FilePath::GetLocation() const {
 
 std::string FilePath::GetPlaceForNewer() const {
     std::string path = GetLocation();
-    const bool isApart = !DirectoryManager::GetUserDataRoot().empty();
+    const bool isApart =
+        kind == DirectoryKind::Catalogue || !DirectoryManager::GetUserDataRoot().empty();
     const std::string& home = DirectoryManager::GetHome(kind);
     for (const std::string& folder : DirectoryManager::GetFolders(kind)) {
         if (path.starts_with(folder) && (isApart || DirectoryManager::IsMainFolder(folder)))

@@ -36,7 +36,7 @@ bool HoldsGeneMarker(const std::string& text) {
 std::string ChooseFriendlyName(std::uint8_t genus) {
     const Catalogue& catalogue = Catalogue::Instance();
     std::string tag = "Moniker Friendly Names " + std::to_string(genus + 1);
-    if (!catalogue.FindTag(tag)) tag = "Moniker Friendly Names";
+    if (catalogue.FindTag(tag).value_or(0) == 0) tag = "Moniker Friendly Names";
     const std::string name = catalogue.Get(tag, RandomGenerator::Below(catalogue.GetCount(tag)));
     const std::string filled = (name + name + name + name + "xxxx").substr(0, 4);
     return HoldsGeneMarker(filled) || !IsPlainName(filled) ? "xxxx" : filled;

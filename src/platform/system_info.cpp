@@ -77,9 +77,10 @@ std::string DataFolder() {
     return FindHomeFolder("XDG_DATA_HOME", ".local/share/");
 }
 
-std::string DocumentsFolder() {
+std::vector<std::string> DocumentsFolders() {
     const std::string home = Environment("HOME");
     if (home.empty()) return {};
+    std::vector<std::string> folders{WithSeparator(home) + "Documents/"};
     // The desktop keeps the folder's translated name here: XDG_DOCUMENTS_DIR="$HOME/Dokumente"
     std::ifstream settings(SettingsFolder() + "user-dirs.dirs");
     const std::string_view key = "XDG_DOCUMENTS_DIR=\"";
@@ -87,9 +88,11 @@ std::string DocumentsFolder() {
         if (line.compare(0, key.size(), key) != 0) continue;
         std::string folder = line.substr(key.size(), line.find('"', key.size()) - key.size());
         if (folder.compare(0, 5, "$HOME") == 0) folder.replace(0, 5, home);
-        if (!folder.empty() && folder[0] == '/' && FolderExists(folder))
-            return WithSeparator(folder);
+        if (folder.empty() || folder[0] != '/') continue;
+        // From the first login on at which that one's disk isn't there, it names the home folder.
+        const bool isHome = AbsolutePath(folder) == AbsolutePath(home);
+        folders.insert(isHome ? folders.end() : folders.begin(), WithSeparator(folder));
     }
-    const std::string usual = WithSeparator(home) + "Documents/";
-    return FolderExists(usual) ? usual : "";
+    std::erase_if(folders, [](const std::string& folder) { return !FolderExists(folder); });
+    return folders;
 }

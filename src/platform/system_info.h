@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // The operating system as one line: name, version, build number and the rest in brackets.
 std::string OperatingSystemText();
@@ -12,6 +13,6 @@ std::string LocalTimeText();
 std::string ProgramPath();
 
 // Folders of the user, with a separator at the end; empty when there is none.
-std::string DocumentsFolder();
+std::vector<std::string> DocumentsFolders();  // by preference
 std::string SettingsFolder();
 std::string DataFolder();

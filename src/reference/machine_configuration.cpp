@@ -41,7 +41,8 @@ const DocTable& MachineConfigurationTable() {
                    "Where the clothes and other overlays of creatures are."),
             Folder(DirectoryKind::Backgrounds, "Where the backgrounds of metarooms are."),
             Folder(DirectoryKind::Catalogue,
-                   "Where the catalogue files with the game's texts are."),
+                   "Where the catalogue files with the game's texts are.  Gifts have a folder in "
+                   "there."),
             Folder(DirectoryKind::Bootstrap, "Where the scripts are that make a new world."),
             Folder(DirectoryKind::Worlds, "Where worlds are saved."),
             Folder(DirectoryKind::ExportedCreatures, "Where exported creatures are."),

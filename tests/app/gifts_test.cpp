@@ -45,10 +45,10 @@ std::vector<Gift> MakeGifts() {
          "ARRAY \"build_number\" 0"},
         {"mirls lose their voice when they grow", hatch, "", texts, "a6.catalogue",
          "TAG \"Mirl Male Baby\" \"Syllable Masks\" TAG \"Agent Help 4 0 0\""},
-        {"a word for people", Holds("read \"toy\" 0 eq \"a toy\""), "", texts, "a7.catalogue",
-         "TAG \"toy\" \"a toy\""},
-        {"the game doesn't start in German", Holds("reaq \"title of a game\" eq 0"), "", texts,
-         "a7-de.catalogue", "TAG \"toy\" \"ein Ding\" TAG \"system_title\" \"ein Spiel\""},
+        {"words for people", Holds("read \"toy\" 1 eq \"red\""), "", texts, "a7.catalogue",
+         "TAG \"toy\" \"a toy\" \"red\""},
+        {"the game doesn't start in German", Holds("read \"system_title\" 1 eq \"Vivarions\""), "",
+         texts, "a7-de.catalogue", "TAG \"toy\" \"ein Ding\" TAG \"system_title\" \"ein Spiel\""},
         {"that breed never hatches again", hatch, "", genome, "mirl coral.gen", "x"},
         {"the same with a genome that has no genes", hatch, "", genome, "mirl coral.gen",
          "dna3gend"},
@@ -101,6 +101,18 @@ TEST(Gifts, StayInTheirBox) {
     game.ExpectNoErrors();
 }
 
+// They used to lie among the game's own texts, of which a newer version may say the same.
+TEST(Gifts, OfFormerTimesYieldToTheGame) {
+    RunningGame game;
+    const std::string kite = "TAG \"balloon\" \"away\" TAG \"kite\" \"up\"";
+    game.Write("My Agents/kite.agent", "PRAY" + PackPrayChunk("Kite.catalogue", "FILE", kite));
+    game.Write("Catalogue/kite.catalogue", kite);
+    game.Write("Catalogue/new.catalogue", "TAG \"balloon\" \"new\"");
+    game.Start();
+    EXPECT_EQ("newup\n", game.Ask("outs read \"balloon\" 0 outs read \"kite\" 0"));
+    EXPECT_EQ(std::string::npos, game.GetOutput().find("CLE")) << game.GetOutput();
+}
+
 // The folder of a world may come from a friend, with texts of its own.
 TEST(Gifts, AWorldSaysNothingForTheGame) {
     RunningGame game;
@@ -110,7 +122,7 @@ TEST(Gifts, AWorldSaysNothingForTheGame) {
     write("Sea", "TAG \"tide\" \"low\"");
     write("Trap", "TAG \"tide\" \"high\" ARRAY OVERRIDE \"progress_indicators\" 1 \"\"");
     game.Start();
-    for (const auto& [world, tags] : {std::pair("Sea", "114\n"), std::pair("Trap", "014\n")}) {
+    for (const auto& [world, tags] : {std::pair("Sea", "114\n"), std::pair("Trap", "114\n")}) {
         game.Ask(std::string("load \"") + world + "\"");
         const std::string isThere = std::string("doif wnam eq \"") + world + "\" outv 1 endi";
         EXPECT_TRUE(Await([&] { return game.Ask(isThere) == "1\n"; })) << game.GetOutput();

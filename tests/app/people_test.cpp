@@ -71,7 +71,10 @@ TEST(People, HaveNamesAndFamilies) {
             world.Tick(2);
             return world.Ask("outs game \"news\"");
         };
-        world.Tick(10 * second);
+        // Two are grown up when they have hatched.
+        world.Ask(
+            "enum 2 2 1 doif ov03 eq 0 kill targ endi next enum 2 1 10 mesg writ targ 1000 next");
+        world.Tick(15 * second);
         RunRequest("scrp 2 1 15 1000\ninst sets game \"news\" _p1_");
         RunRequest("scrp 2 1 1 2000\ninst enum 2 2 1 mesg writ targ 0 next");
         // The first two get other names from the player, and three eggs.
@@ -104,6 +107,32 @@ TEST(People, HaveNamesAndFamilies) {
         const std::set<std::string> different{std::istream_iterator<std::string>(names), {}};
         EXPECT_EQ(13u, different.size());
         EXPECT_TRUE(different.contains("Lila") && different.contains("Tom"));
+    });
+}
+
+TEST(People, HaveNoChildrenWithBrothersAndSisters) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        const std::string makeCouple =
+            "enum 4 1 0 kill targ next setv va02 1 loop new: simp 2 2 7 \"egg\" 1 0 0 "
+            "gene load targ 1 \"mirl coral\" new: crea 4 targ 1 va02 1 mvsf 960 800 born ages 4 "
+            "doif va02 eq 1 seta va00 targ else seta va01 targ endi addv va02 1 untl va02 eq 3 ";
+        const std::string makeChildren =
+            "setv va02 1 loop new: simp 2 2 7 \"egg\" 1 0 0 gene cros targ 1 va01 0 va00 0 0 0 0 0 "
+            "new: crea 4 targ 1 va02 1 mvsf 960 800 born ages 4 addv va02 1 untl va02 eq 3 "
+            "targ va00 kill targ targ va01 kill targ";
+        const std::string countMothers =
+            "setv va00 0 enum 4 1 0 doif hist find gtos 0 8 -1 ge 0 addv va00 1 endi next outv "
+            "va00";
+        world.Ask("enum 2 2 1 kill targ next");
+        for (const auto& [children, mothers] : {std::pair{"", "1"}, {makeChildren.c_str(), "0"}}) {
+            world.Ask(makeCouple + children);
+            world.Tick(10 * second);
+            // All that he wants is to court her.
+            world.Ask("enum 4 1 0 urge writ targ 1 2 1 2 next");
+            world.Tick(minute);
+            EXPECT_EQ(mothers, world.Ask(countMothers)) << children;
+        }
     });
 }
 
@@ -208,13 +237,18 @@ TEST(People, UnpackParcels) {
         }
         world.Tick(second);
         EXPECT_EQ("01", world.Ask("outv game \"unpacked Bad\" outv game \"unpacked Good\""));
-        // Time to end the game without saving
-        EXPECT_EQ("18000", world.Ask("rtar 2 1 18 outv tick"));
+        // The player has three minutes to end the game without saving, also when he unpacks more.
+        const std::string archive = "My Worlds/Vale/SpaceAndAllThatIsOutThere";
+        for (const bool isSaved : {false, true}) {
+            world.Ask("rtar 2 1 18 mesg writ targ 1000");
+            world.Tick(100 * second);
+            EXPECT_EQ(isSaved, world.game.Has(archive));
+        }
     });
 }
 
 // An angry one flies far, and the way into the hill begins beside the hive.
-TEST(People, MeetButterfliesAndWaspsAboveTheGround) {
+TEST(People, MeetButterfliesAndBeesAboveTheGround) {
     InProcessOfItsOwn([] {
         const StarterWorld world(1);
         world.Ask("enum 2 30 1 mvto 700 1500 next enum 2 32 1 mvto 700 1500 next");

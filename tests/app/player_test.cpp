@@ -18,10 +18,10 @@ class Player : public StarterWorld {
 public:
     // The first child hatches when the player clicks on the board, and stays the only mirl.
     Player() : StarterWorld(1) {
-        Ask("enum 2 2 1 doif ov02 gt 0 kill targ endi next");
+        Ask("enum 2 2 1 doif ov03 gt 0 kill targ endi next");
         Wait(second);
         // Without a window all that floats lies in the middle, and this above the meadow.
-        Ask("rtar 2 1 12 flto 0 -500");
+        Ask("rtar 2 1 12 flto 0 -500 enum 2 1 11 flto 0 -500 next");
         Point(Find("rtar 2 1 10", .5f, .5f));
         Click(Queue::left);
         EXPECT_TRUE(WaitUntil("totl 4 1 0 eq 1", 20 * second));
@@ -142,11 +142,15 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         player.Click(Queue::left);
         EXPECT_EQ("0", player.Ask("rtar 2 1 14 outv ov02"));
         EXPECT_TRUE(player.Persuade([&] { player.Write("come"); }, "ptxt eq \"coco\"", bubble));
-        const auto call = [&] {
-            player.Point(player.Find("rtar 4 1 0", 3, .5f));
-            player.Write("molly come");
-        };
-        EXPECT_TRUE(player.Persuade(call, "decn eq 4 and iitt eq pntr"));
+        for (const std::string words : {"Molly, come!", "come please"}) {
+            const auto call = [&] {
+                player.Point(player.Find("rtar 4 1 0", 3, .5f));
+                player.Write(words);
+            };
+            EXPECT_TRUE(player.Persuade(call, "relx pntr targ lt 60 and relx targ pntr lt 60"))
+                << words;
+            player.Wait(5 * second);
+        }
         // Whoever is behind the seam of the ring hears it, too.
         player.Ask("cmrp 5100 700 0 rtar 2 40 1 mvsf 150 800");
         const std::string leftBush =
@@ -228,6 +232,22 @@ TEST(Player, TakesThingsUpAndLaysThemDownAgain) {
     });
 }
 
+TEST(Player, GivesAMirlAnApple) {
+    InProcessOfItsOwn([] {
+        Player player;
+        const auto give = [&] {
+            player.Ask(
+                "enum 2 12 1 kill targ next new: simp 2 12 1 \"apple\" 1 0 400 mvto 960 700");
+            player.Wait(second);
+            player.Point(player.Find("rtar 2 12 1", .5f, .5f));
+            player.Click(Queue::right);
+            player.Point(player.Find("rtar 4 1 0", 1.5f, .5f));
+            player.Click(Queue::right);
+        };
+        EXPECT_TRUE(player.Persuade(give, "totl 2 12 1 eq 0"));
+    });
+}
+
 // A mirl that was put into the basket is behind its front, where a click lets both ride. Without
 // that it gets out by itself, for it would starve there.
 TEST(Player, SendsAMirlDownTheWell) {
@@ -240,7 +260,8 @@ TEST(Player, SendsAMirlDownTheWell) {
         player.PointAtMirl(.7f);
         player.Click(Queue::left);
         EXPECT_TRUE(player.WaitUntil("posy gt 1600 and movs ne 3", 30 * second));
-        player.Ask(putIn);
+        // It has no will now, or it might push the basket and ride.
+        player.Ask(putIn + " targ va00 zomb 1");
         player.Wait(20 * second);
         EXPECT_EQ("3", player.Ask("rtar 4 1 0 outv movs"));
         EXPECT_TRUE(player.WaitUntil("movs ne 3", 15 * second));

@@ -127,16 +127,20 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
     EXPECT_EQ("\xe9 - l\n", game.CallVexo({"outs \"é – ł\""}));
 }
 
-// A gift may say what a newer version of the game says as well.
-TEST(Program, TellsOnceWhichTextsOfThePlayerDoNotFit) {
+// A gift may say what a newer version of the game says as well. One of former times lies among the
+// game's own files.
+TEST(Program, StartsWithoutTheTextsThatDoNotFit) {
     RunningGame game;
     game.Write("user.cfg", game.Read("user.cfg") + "SplitDirectory 1\n");
     game.Write("Catalogue/new.catalogue", "TAG \"balloon\" \"up\"\n");
     game.Write("Bootstrap/000 Switcher/start.vxs", "load \"Home\"");
     game.home.Write("data/Vivarions/" + game.name + "/Catalogue/gift.catalogue",
-                    "TAG \"balloon\" \"away\"\n");
+                    "TAG \"balloon\" \"away\" TAG \"kite\" \"up\"\n");
+    game.Write("Catalogue/old.catalogue", "TAG \"vexo\" \"another\" TAG \"drum\" \"Home\"\n");
     game.Start();
-    EXPECT_TRUE(Await([&] { return game.Ask("outs wnam outs read \"balloon\" 0") == "Homeup\n"; }));
+    EXPECT_TRUE(Await([&] { return game.Ask("outs wnam") == "Home\n"; }));
+    EXPECT_EQ("Homeupup120\n", game.Ask("outs read \"drum\" 0 outs read \"balloon\" 0 "
+                                        "outs read \"kite\" 0 outv rean \"vexo\""));
     const std::string output = game.GetOutput();
     const std::size_t first = output.find("CLE0006");
     EXPECT_NE(std::string::npos, first) << output;
@@ -153,7 +157,6 @@ TEST(Program, TellsWhyItCannotStart) {
         {"user.cfg", "FullScreen 0\nthree bare words\n", "Line 2 of user.cfg "},
         {"machine.cfg", "\"Game Name\" Lost\n", "NLE0001: 'Main Directory' setting not found."},
         {"machine.cfg", "\"Main Directory\" nowhere\n", "NLE0002: "},
-        {"Catalogue/bad.catalogue", "TAG \"vexo\"\n\"another\"\n", "CLE"},
         {"engine-other.dll", "", "\"engine-other.dll\" doesn't belong to this engine"},
         {"My Worlds/Startup/SpaceAndAllThatIsOutThere", "no world", "both main and backup"},
     };

@@ -126,7 +126,7 @@ TEST(StarterGame, SavesItselfNowAndThen) {
     StarterGame game;
     game.Start();
     game.WaitUntil("wnam eq \"Vale\" and totl 2 1 18 eq 1");
-    EXPECT_EQ("6000\n", game.Ask("rtar 2 1 18 outv tick"));
+    EXPECT_EQ("3600\n", game.Ask("rtar 2 1 18 outv tick"));
     game.Ask("setv game \"visits\" 1 rtar 2 1 18 mesg writ targ 9");
     EXPECT_TRUE(Await([&] { return game.Has("My Worlds/Vale/SpaceAndAllThatIsOutThere"); }));
     game.End(SIGKILL);

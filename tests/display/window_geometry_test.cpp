@@ -36,6 +36,13 @@ TEST_F(DisplayTest, RemembersTheWindow) {
     Engine().Shutdown();
     ASSERT_TRUE(Engine().Start("", false));
     EXPECT_EQ(Engine().GetLogicalWidth(), 500);
+    // The first one, which comes with the game, shows as much on every display.
+    Engine().Shutdown();
+    Configurator::User().Set("WindowGeometryDisplayWidth", "1");
+    Configurator::User().Set("DisplayScale", "1.5");
+    ASSERT_TRUE(Engine().Start("", false));
+    EXPECT_EQ(Engine().GetLogicalWidth(), 500);
+    Configurator::User().Set("DisplayScale", "1");
     Configurator::User().Set("RememberWindowGeometry", "0");
     Engine().Shutdown();
     ASSERT_TRUE(Engine().Start("", false));

@@ -127,6 +127,51 @@ TEST(Catalogue, KeepsItsTextsWhenALoadFails) {
     EXPECT_EQ(catalogue.Get("t", 0), "x");
 }
 
+// What comes with a gift or a friend's world takes nothing away, and some tags are the game's
+// alone.
+TEST(Catalogue, GuestsLeaveTheGameWhatItHas) {
+    const struct {
+        const char* guest;
+        const char* tag;
+        const char* expected;  // its number of strings, and all that can be read
+    } cases[] = {
+        {"TAG \"toy\" \"a\"", "toy", "1a"},
+        {"TAG \"words\" \"a\" \"b\" \"c\"", "words", "2xy"},
+        {"TAG OVERRIDE \"words\" \"a\"", "words", "1ay"},
+        {"TAG OVERRIDE \"build_number\" \"a\"", "build_number", "17"},
+        {"TAG \"pray_new\" \"a\"", "pray_new", ""},
+        {"TAG OVERRIDE \"Agent Categories\" \"a\" \"b\"", "Agent Categories", "2ab"},
+        {"TAG OVERRIDE \"Agent Categories\" \"a\"", "Agent Categories", "2xy"},
+        {"TAG \"toy\" \"a\" TAG", "toy", ""},
+    };
+    const TemporaryFolder folder;
+    folder.Write("a.catalogue",
+                 "TAG \"words\" \"x\" \"y\" TAG \"Agent Categories\" \"x\" \"y\" "
+                 "TAG \"build_number\" \"7\"");
+    const auto read = [&](const std::string& tag, const std::string& language) {
+        Catalogue catalogue;
+        catalogue.AddDir(folder.Path(), language);
+        catalogue.AddGuests(folder.Path("Gifts/"), language, folder.Path());
+        const auto found = catalogue.GetTags().find(tag);
+        if (found == catalogue.GetTags().end()) return std::string();
+        std::string text = std::to_string(found->second.count);
+        for (const std::string& string : found->second.strings)
+            text += string;
+        return text;
+    };
+    for (const auto& c : cases) {
+        folder.Write("Gifts/b.catalogue", c.guest);
+        EXPECT_EQ(read(c.tag, "en"), c.expected) << c.guest;
+    }
+    // A newer version of a file needs no OVERRIDE, nor does a translation. What that lacks is read
+    // in the first language.
+    folder.Write("Gifts/a.catalogue", "TAG \"words\" \"new\"");
+    folder.Write("Gifts/b.catalogue", "TAG \"toy\" \"one\" \"two\" TAG \"more\" \"three\"");
+    folder.Write("Gifts/b-de.catalogue", "TAG \"toy\" \"eins\"");
+    EXPECT_EQ(read("words", "en"), "2newy");
+    EXPECT_EQ(read("toy", "en") + read("toy", "de") + read("more", "de"), "2onetwo2einstwo1three");
+}
+
 // The texts with placeholders, and what the engine fills them with. All others have none.
 TEST(Content, ErrorTextsFitTheirArguments) {
     using Arguments = std::vector<FormatArgument>;

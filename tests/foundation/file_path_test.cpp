@@ -87,11 +87,45 @@ TEST(DirectoryManager, KeepsWorldsWhereTheyCanBeWritten) {
     GatheredErrors errors;
     EXPECT_TRUE(DM::ReadFromConfigurationFiles());
     EXPECT_NE(errors.text.find(game.Path("My Worlds")), std::string::npos) << errors.text;
-    EXPECT_NE(errors.text.find(root), std::string::npos) << errors.text;
-    // A folder for documents that comes later doesn't take the worlds away.
+    EXPECT_NE(errors.text.find(home.Path("data/Vivarions/My Worlds")), std::string::npos);
+}
+
+// Places come and go: a disk in the network, or the right to write in the game's folder.
+TEST(DirectoryManager, FindsTheWorldsAgain) {
+    const TemporaryFolder home;
+    const EnvironmentScope place("HOME", home.Path()), data("XDG_DATA_HOME", home.Path("data")),
+        settings("XDG_CONFIG_HOME", home.Path(".config"));
+    const GameFolder game("\"Main Directory\" .\n", "");
+    const std::string inData = home.Path("data/Vivarions//");
+    const std::string inDocuments = home.Path("Documents/Vivarions//");
+    const GatheredErrors errors;
+    const auto findRoot = [] {
+        EXPECT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+        return DirectoryManager::GetUserDataRoot();
+    };
+    EXPECT_EQ(findRoot(), "");
+    home.Write("data/Vivarions/My Worlds/Vale/x", "");
+    EXPECT_EQ(findRoot(), inData);
     std::filesystem::create_directory(home.Path("Documents"));
-    EXPECT_TRUE(DM::ReadFromConfigurationFiles());
-    EXPECT_EQ(DM::GetUserDataRoot(), root);
+    EXPECT_EQ(findRoot(), inData);
+    home.Write("Documents/Vivarions/My Worlds/Vale/x", "");
+    EXPECT_EQ(findRoot(), inDocuments);
+    // What the desktop writes when somebody logs in while that disk isn't there.
+    home.Write(".config/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"$HOME/\"\n");
+    home.Write("Vivarions/My Worlds/Vale/x", "");
+    EXPECT_EQ(findRoot(), inDocuments);
+    std::filesystem::remove(home.Path(".config/user-dirs.dirs"));
+    game.Write("My Worlds/Vale/x", "");
+    EXPECT_EQ(findRoot(), "");
+    // They are another player's. Rights don't stop an administrator, who may run these tests: the
+    // name of the file that tries them does.
+    const auto close = [](const TemporaryFolder& folder, const std::string& worlds) {
+        folder.Write(worlds + "/Vale/split_install_test.tmp/x", "");
+    };
+    close(game, "My Worlds");
+    EXPECT_EQ(findRoot(), inDocuments);
+    close(home, "Documents/Vivarions/My Worlds");
+    EXPECT_EQ(findRoot(), inData);
 }
 
 TEST(DirectoryManager, FindsAWorldsOwnFolders) {

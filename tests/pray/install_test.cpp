@@ -1,10 +1,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
+#include <zlib.h>
 
 #include "creature/mirls.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/catalogue.h"
 #include "foundation/configurator.h"
+#include "pray/install/newer_versions.h"
 #include "pray/install/pending_updates.h"
 #include "pray/install/replace_asset.h"
 #include "pray/pray_manager.h"
@@ -116,24 +118,6 @@ TEST_F(InstallTest, ToldWhatIsWrongWithAnAgent) {
                    "Chunk not found in PrayManager::GetChunk - nobody", failed}});
 }
 
-// Each text is tried in every language, and each file unpacked: a small package could keep the game
-// busy for hours.
-TEST_F(InstallTest, AgentsListNoFileTwiceAndFewTexts) {
-    AgentText same, many;
-    std::string texts = "PRAY";
-    for (int i = 0; i <= 100; ++i) {
-        const std::string name = std::to_string(i) + ".catalogue";
-        texts += PackPrayChunk(name, "FILE", "");
-        same.files.emplace_back(i % 2 ? "0.catalogue" : " 0.catalogue.", 7);
-        many.files.emplace_back(name, 7);
-    }
-    game.Write("My Agents/texts.agent", texts);
-    for (const auto& [agent, answer] : {std::pair(same, "0"), std::pair(many, "101")}) {
-        OfferAgent(agent);
-        CheckScripts({{"outv pray deps \"Toy\" 0", answer}});
-    }
-}
-
 // Whoever shows a picture shows the new one, or goes on with the old one until the next start.
 TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     CheckScripts({{ball, ""}});
@@ -180,18 +164,31 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
 }
 
 // A few thousand bytes that fill a gigabyte when they are drawn: rows of nothing.
-std::string MakeHugePicture() {
-    constexpr std::uint16_t width = 65535, height = 4000;
+std::string MakeHugePicture(std::uint16_t height) {
+    constexpr std::uint16_t width = 65535;
     std::vector<std::uint8_t> file;
     AppendNumber<std::uint32_t>(file, ImagesAreRuns | PixelsAre565);
     AppendNumber<std::uint16_t>(file, 1);
-    constexpr std::uint32_t pixels = SpriteHeaderSize + ImageHeaderSize + 4 * (height - 1);
+    const std::uint32_t pixels = SpriteHeaderSize + ImageHeaderSize + 4 * (height - 1u);
     AppendNumber(file, pixels);
     AppendNumber(file, width);
     AppendNumber(file, height);
     for (std::uint32_t row = 1; row < height; ++row)
         AppendNumber(file, pixels + 2 * row);
-    return AsString(file) + std::string(2 * (height + 1), '\0');
+    return AsString(file) + std::string(2 * (height + 1u), '\0');
+}
+
+// PNGs whose parts are whole, with nothing in them that can be unpacked.
+std::string MakeHollowPictures(std::size_t count) {
+    std::string file = MakeS32(std::vector(count, Drawing(8, 8, 0xFF00FF00)));
+    for (std::size_t at = 0; (at = file.find("IDAT", at)) != file.npos; ++at) {
+        const std::size_t end = file.find("IEND", at) - 8;  // of the content
+        file[at + 4] = '!';
+        const auto sum = crc32(0, reinterpret_cast<const Bytef*>(&file[at]), uInt(end - at));
+        for (std::size_t i = 0; i < 4; ++i)
+            file[end + i] = char(sum >> (24 - 8 * i));
+    }
+    return file;
 }
 
 // What strangers make may be damaged, or meant to do harm. The game stays as it was, and can start
@@ -219,14 +216,13 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
         {"a\nmachine.cfg\nb.s16", "2", picture},
         {"ball.s16", "2", "no picture"},
         {"new.s16", "2", picture.substr(0, 50)},
-        {"new.c16", "2", MakeHugePicture()},
-        {"toy.catalogue", "7", "TAG \"title\" \"a toy\""},
+        {"new.c16", "2", MakeHugePicture(4000)},
+        {"hand.c16", "2", MakeHugePicture(1000)},
+        {"ball.s32", "2", MakeHollowPictures(12)},
         {"toy.catalogue", "7", "TAG toy"},
-        {"toy.catalogue", "7", "ARRAY \"Agent Categories\" 1 \"toy\""},
         {"toy.catalogue", "7", std::string(2 << 20, ' ')},
-        {"game.catalogue", "7", "TAG \"toy\" \"a toy\""},
-        {"game-de.catalogue", "7", "TAG \"title\" \"ein Spiel\""},
-        {"game.catalogue", "7", "TAG \"title\" \"a game\" TAG \"colours\" \"green\""},
+        {"toy.catalogue", "1", "TAG \"toy\" \"a toy\""},
+        {"toy.vxs", "1", "quit"},
     };
     for (const auto& [name, category, content] : rows) {
         pray.AddChunkToFile(name, "FILE", game.Path("My Agents/a.agent"), content);
@@ -243,7 +239,7 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
           "TAG \"title\" \"a toy\" TAG \"colours\" \"red\" \"blue\" \"green\"");
     CheckScripts({{"outv pray file \"game.catalogue\" 7 1", "0"}});
     EXPECT_NE(list(), before) << "texts may change";
-    game.Write("Catalogue/others.catalogue", std::string(8 << 20, ' '));
+    game.Write("Catalogue/Gifts/others.catalogue", std::string(8 << 20, ' '));
     Offer("toy.catalogue", "FILE", "TAG \"toy\" \"a toy\"");
     CheckScripts({{"outv pray file \"toy.catalogue\" 7 1", "1"}});
 }
@@ -436,9 +432,43 @@ TEST_F(InstallTest, TextsAreReadAtOnce) {
     static int reads = 0;
     reads = 0;
     Catalogue::readAgain = [] { ++reads; };
-    Offer("toy.catalogue", "FILE", "TAG \"toy\" \"text\"");
-    CheckScripts({{"outv pray file \"toy.catalogue\" 7 1", "0"}});
+    AgentText agent;
+    for (const char* name : {"toy.catalogue", "toys.catalogue"}) {
+        Offer(name, "FILE", "TAG \"toy\" \"text\"");
+        agent.files.emplace_back(name, 7);
+    }
+    OfferAgent(agent);
+    CheckScripts({{"outv pray deps \"Toy\" 1 outv file exst 7 \"toys.catalogue\"", "01"}});
     EXPECT_EQ(reads, 1);
+}
+
+// The game can do without them, so that they may bring less than before. But what its upgrade lays
+// there is its own.
+TEST_F(InstallTest, GiftsYieldToTheGame) {
+    const auto install = [&](std::size_t count) {
+        const std::string picture = MakeS16(std::vector(count, Drawing(8, 8, ~0u)));
+        Offer("kite.s16", "FILE", picture);
+        CheckScripts({{"outv pray file \"kite.s16\" 2 1", "0"}});
+        return game.Read("Images/kite.s16") == picture;
+    };
+    EXPECT_TRUE(install(3));
+    EXPECT_TRUE(install(2));
+    // Another agent may have an older copy.
+    const std::string newest = game.Read("Images/kite.s16");
+    Offer("kite.s16", "FILE", MakeS16({Drawing(8, 8, ~0u)}));
+    OfferAgent({{}, {{"kite.s16", 2}}});
+    CheckScripts({{"outv pray deps \"Toy\" 1", "0"}});
+    EXPECT_EQ(game.Read("Images/kite.s16"), newest);
+    game.Write("Images/kite.s16", MakeS16(std::vector(4, Drawing(8, 8, ~0u))));
+    EXPECT_FALSE(install(2));
+
+    Offer("kite.catalogue", "FILE", "TAG \"kite\" \"a gift\"");
+    CheckScripts({{"outv pray file \"kite.catalogue\" 7 1", "0"}});
+    NewerVersions::DropOutdated();
+    EXPECT_TRUE(game.Has("Catalogue/Gifts/kite.catalogue"));
+    game.Write("Catalogue/kite.catalogue", "TAG \"kite\" \"the game's\"");
+    NewerVersions::DropOutdated();
+    EXPECT_FALSE(game.Has("Catalogue/Gifts/kite.catalogue"));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "display/display_engine.h"
 #include "foundation/file_path.h"
+#include "foundation/log.h"
 #include "foundation/picture_formats.h"
 #include "foundation/player_settings.h"
 #include "foundation/strings.h"
@@ -85,6 +86,12 @@ bool IsCreatureHere(const AssetFile& asset) {
         chunks, [&](const PrayChunk& chunk) { return files.HasOwnChunk(chunk.name); });
 }
 
+// Who installs an agent only learns that one of its files was refused.
+bool Refuse(const std::string& name, const char* reason) {
+    FlightRecorder::Log(FlightRecorder::Network, "Could not install %s: %s", name.c_str(), reason);
+    return false;
+}
+
 // Whether the installed file is another version than the one in the PRAY file.
 bool IsOutdated(const AssetFile& asset) {
     PrayManager& files = PrayManager::Instance();
@@ -118,6 +125,10 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
     if (directoryKind < 0) return false;
     MakeSafeFileName(name);
     if (name.empty()) return false;
+    // The engine reads texts and scripts by their endings, and two kinds may have one folder.
+    const std::string ending = LowerCased(GetFileExtension(name));
+    if (ending == "vxs" || (ending == "catalogue" && directoryKind != DirectoryKind::Catalogue))
+        return Refuse(name, "this kind of file doesn't come so");
     const PrayManager& files = PrayManager::Instance();
     const bool hasChunk = files.CheckChunk(name) != PrayManager::absent;
     const FilePath file(LowerCased(name), directoryKind);
@@ -126,7 +137,8 @@ bool InstallDependency(std::string name, std::int32_t directoryKind, bool instal
                           file.GetPlaceForNewer(), preferredPray};
     if (!install) return hasChunk || isThere;
     const ChunkInUse chunk{name, preferredPray};
-    if (!isThere) return hasChunk && (IsCreatureHere(asset) || ReplaceAsset(asset));
+    if (!isThere && !hasChunk) return Refuse(name, "no file of resources has it");
+    if (!isThere) return IsCreatureHere(asset) || ReplaceAsset(asset);
     // The same picture may be there in a better format.
     const bool isOther =
         LowerCased(GetFileExtension(asset.target)) != LowerCased(GetFileExtension(name));
@@ -161,22 +173,16 @@ std::int32_t ScanDependencies(const std::string& agent, bool install) {
         if (DependencyCategoryToDirectory(*categoryOf(i)) < 0)
             return static_cast<std::int32_t>(2 * count + i);
     }
-    // A list may name the same file thousands of times. Texts are tried in all languages, each time
-    // with those before them: no honest agent brings nearly as many.
-    constexpr int mostTexts = 100;
+    // A list may name the same file thousands of times.
     std::set<std::pair<std::int32_t, std::string>> known;
-    int texts = 0;
     const std::string pray = files.GetChunkParentFile(agent);
-    const InstallBatch batch;
+    const InstallBatch batch(agent);
     for (std::int64_t i = 1; i <= count; ++i) {
         const std::int32_t kind = DependencyCategoryToDirectory(*categoryOf(i));
         std::string name = *nameOf(i);
         MakeSafeFileName(name);
-        if (!known.emplace(kind, name).second) continue;
-        if ((kind == DirectoryKind::Catalogue && ++texts > mostTexts) ||
-            !InstallDependency(name, kind, install, pray)) {
+        if (known.emplace(kind, name).second && !InstallDependency(name, kind, install, pray))
             return static_cast<std::int32_t>(i);
-        }
     }
     return 0;
 }

@@ -2,13 +2,14 @@
 
 #include <string>
 
-// Every text of the game is read at its start, and one file that doesn't fit ends it there. So what
-// an install brings is tried before it comes in, in every language that the game has files for:
-// throws a BasicException, which tells what is wrong, when the game's texts couldn't be read with
-// this file among them, would lack some that are there now, or when the file says what only the
-// game itself may say.
-void RequireFittingTexts(const std::string& target, const std::string& content);
+// The game reads all texts at its start, and leaves out those of a gift that don't fit. Throws a
+// BasicException, which tells what is wrong, when nobody can read this file at all, or when it
+// makes them too much to read each time.
+void RequireReadableTexts(const std::string& target, const std::string& content);
 
-// Lets the game say what the folder of a world says, which another player may have made. Throws as
-// above, and then the game's texts stay as they are.
-void AddTextsOfWorld(const std::string& folder, const std::string& language);
+// Gifts of former times lie among the game's own texts, and keep those from being read when a newer
+// version of the game says the same. Moves them to where gifts belong. False when there are none.
+bool MoveFormerGifts();
+
+// Whether another file has as many texts under each tag, and more in all. Their words may differ.
+bool HasFewerTexts(const std::string& content, const std::string& other);

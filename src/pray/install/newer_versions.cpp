@@ -1,5 +1,6 @@
 #include "pray/install/newer_versions.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <sstream>
 #include <vector>
@@ -14,8 +15,8 @@ namespace {
 
 struct Version {
     std::string newer;
-    std::string installed;
-    std::string digest;  // of the installed file, when it was replaced
+    std::string installed;  // the same for a gift
+    std::string digest;     // of the installed file, when it was replaced, and of the gift's agent
 };
 
 std::string GetList() {
@@ -33,17 +34,18 @@ std::vector<Version> ReadList() {
     return versions;
 }
 
+std::string MakeLines(const Version& version) {
+    return version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
+}
+
 void WriteList(const std::vector<Version>& versions) {
     std::string text;
     for (const Version& version : versions)
-        text += version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
+        text += MakeLines(version);
     ReplaceFile(GetList(), text);
 }
 
-// Empty when there is no such file.
-std::string DigestOf(const std::string& path) {
-    std::string content;
-    if (!ReadWholeFile(path, content)) return {};
+std::string MakeDigest(std::string_view content) {
     std::string text;
     for (const std::uint32_t word : Md5::Of(content)) {
         char digits[9];
@@ -51,6 +53,12 @@ std::string DigestOf(const std::string& path) {
         text += digits;
     }
     return text;
+}
+
+// Empty when there is no such file.
+std::string DigestOf(const std::string& path) {
+    std::string content;
+    return ReadWholeFile(path, content) ? MakeDigest(content) : "";
 }
 
 }  // namespace
@@ -65,10 +73,25 @@ void NewerVersions::Remember(const std::string& installed, const std::string& ne
 void NewerVersions::DropOutdated() {
     std::vector<Version> versions = ReadList();
     const std::size_t erased = std::erase_if(versions, [](const Version& version) {
+        if (version.newer == version.installed) return false;
         const std::string digest = DigestOf(version.installed);
         if (digest.empty() || digest == version.digest) return false;
         PendingAssetUpdates::Drop(version.newer);
         return DeleteOneFile(version.newer) || !FileExists(version.newer);
     });
     if (erased != 0) WriteList(versions);
+}
+
+void NewerVersions::RememberGift(const std::string& file, const std::string& content,
+                                 const std::string& agent) {
+    AppendToFile(GetList(), MakeLines({file, file, MakeDigest(content + agent)}));
+}
+
+bool NewerVersions::IsGift(const std::string& file, const std::string& agent) {
+    std::string content;
+    ReadWholeFile(file, content);
+    const std::string digest = MakeDigest(content + agent);
+    return std::ranges::any_of(ReadList(), [&](const Version& version) {
+        return version.newer == file && version.installed == file && version.digest == digest;
+    });
 }

@@ -2,14 +2,19 @@
 
 #include <string>
 
-// Newer versions of files that came with a game, where its own folders aren't for players to write.
-// They lie among the player's data, which is searched first, and count until an upgrade of the game
-// brings another version itself.
+// What gifts bring beside the folders of the game, since those aren't for players to write, or only
+// for the game itself. It is searched first, and hides the game's own version until an upgrade
+// brings another one, or the first.
 namespace NewerVersions {
 
-// Before the newer version is put in its place.
+// Before the newer version is put in its place. There needn't be an installed one.
 void Remember(const std::string& installed, const std::string& newer);
 // For the start of the game, before it reads any of them.
 void DropOutdated();
+
+// A file that the game can do without, since an agent has brought it where there was none: the next
+// version of that agent may bring less. What an upgrade of the game has laid there is the game's.
+void RememberGift(const std::string& file, const std::string& content, const std::string& agent);
+bool IsGift(const std::string& file, const std::string& agent);
 
 }  // namespace NewerVersions

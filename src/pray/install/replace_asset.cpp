@@ -11,6 +11,7 @@
 #include "display/remote_camera.h"
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
+#include "foundation/log.h"
 #include "foundation/picture_formats.h"
 #include "foundation/strings.h"
 #include "images/gallery.h"
@@ -28,6 +29,7 @@ namespace {
 
 void Report(const std::string& message) {
     std::cerr << message << std::endl;
+    FlightRecorder::Log(FlightRecorder::Network, "%s", message.c_str());
 }
 
 bool HoldsPictures(std::int32_t kind) {
@@ -38,15 +40,18 @@ bool HoldsPictures(std::int32_t kind) {
 // What installs have put off.
 struct Batch {
     int depth = 0;
+    std::string agent;
     bool bodyPartsChanged = false;
     bool shadersChanged = false;
+    bool textsChanged = false;
 
     void Finish() {
         if (depth > 0) return;
+        agent.clear();
         if (std::exchange(bodyPartsChanged, false)) BodyPartFiles::ClearCaches();
-        if (!std::exchange(shadersChanged, false)) return;
         try {
-            DisplayEngine::Instance().ReloadShaderPacks();
+            if (std::exchange(textsChanged, false)) Catalogue::readAgain();
+            if (std::exchange(shadersChanged, false)) DisplayEngine::Instance().ReloadShaderPacks();
         } catch (const std::exception& error) {
             Report(error.what());
         }
@@ -121,6 +126,24 @@ std::unique_ptr<Gallery> OpenPicture(const AssetFile& asset, const std::string& 
     return picture;
 }
 
+std::int64_t CountPixels(const Gallery& picture) {
+    std::int64_t pixels = 0;
+    for (std::uint32_t i = 0; i < picture.GetCount(); ++i)
+        pixels += std::int64_t{picture.GetBitmap(i)->width} * picture.GetBitmap(i)->height;
+    return pixels;
+}
+
+// Whoever shows the old picture will show this one, in each world and from its start on. Throws
+// when it holds what can't be shown, or is larger than a finer version would be.
+void RequireFairSuccessor(const Gallery& old, const Gallery& picture) {
+    constexpr std::int64_t finer = 4 * 4, small = 1 << 18;
+    if (CountPixels(picture) > finer * std::max(CountPixels(old), small / finer))
+        throw BasicException("It is much larger than the old one");
+    for (std::uint32_t i = 0; i < picture.GetCount(); ++i)
+        if (Bitmap& image = *picture.GetBitmap(i); image.Is32Bit() && !image.GetDecodedPixels())
+            throw BasicException("It holds what is no picture");
+}
+
 // Whether those who show the old pictures can go on with the new ones.
 bool IsCompatible(const Gallery& live, const Gallery& fresh, std::int32_t kind) {
     return fresh.kind == live.kind &&
@@ -159,19 +182,19 @@ public:
         try {
             if (IsPicture(asset)) picture = OpenPicture(asset, *file.content);
             if (asset.kind == DirectoryKind::Catalogue)
-                RequireFittingTexts(asset.target, *file.content);
+                RequireReadableTexts(asset.target, *file.content);
             if (IsUpdate()) RequireNoLoss();
-            if (picture && !picture->isBMP && CountOldPictures() > picture->GetCount()) {
-                Report("Didn't install " + asset.target + ": the old one has more pictures");
+            if (HasLess(picture.get()) && !isGift) {
+                Report("Didn't install " + asset.target + ": the old one has more in it");
                 return true;
             }
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
         }
-        if (IsApart()) {
-            NewerVersions::Remember(asset.present, asset.target);
-            if (header) NewerVersions::Remember(asset.present, header->target);
+        if (const std::string hidden = GetHidden(); hidden != asset.target) {
+            NewerVersions::Remember(hidden, asset.target);
+            if (header) NewerVersions::Remember(hidden, header->target);
             // Those who show a picture can't be given one from another folder.
             if (HoldsPictures(asset.kind) && SharedGallery::IsFileInUse(asset.present) && Defer())
                 return true;
@@ -203,6 +226,12 @@ private:
     bool IsUpdate() const { return !asset.present.empty(); }
     // The game's own version stays where it is, and is hidden by the new one.
     bool IsApart() const { return IsUpdate() && asset.present != asset.target; }
+    // That version, or where an upgrade of the game would bring one.
+    std::string GetHidden() const {
+        if (IsUpdate()) return asset.present;
+        return DirectoryManager::GetDirectory(asset.kind, 0, false) +
+               asset.target.substr(asset.target.find_last_of('/') + 1);
+    }
 
     // A new picture leaves a header alone that somebody has put there before.
     void FindHeader() {
@@ -228,24 +257,44 @@ private:
         }
     }
 
-    // Agents of any world may show each of them, and fail without it. The old ones may be there in
-    // another format, which the new file would hide.
-    std::uint32_t CountOldPictures() const {
+    // Agents of any world may show each of the old pictures, or say each text, and fail without it.
+    bool HasLess(const Gallery* picture) {
+        std::string there = asset.present;
+        bool hasLess = false;
+        if (picture) {
+            const std::unique_ptr<const Gallery> old = OpenOldPicture();
+            if (old) RequireFairSuccessor(*old, *picture);
+            if (picture->isBMP) return false;  // its header tells how many
+            there = old ? old->name : "";
+            hasLess = old && old->GetCount() > picture->GetCount();
+        } else if (asset.kind != DirectoryKind::Catalogue) {
+            return false;
+        } else if (IsUpdate()) {
+            hasLess = HasFewerTexts(*file.content, there);
+        }
+        isGift = there.empty() || NewerVersions::IsGift(there, batch.agent);
+        return hasLess;
+    }
+
+    // It may be there in another format, which the new file would hide.
+    std::unique_ptr<const Gallery> OpenOldPicture() const {
         std::string old = asset.present;
         if (!IsUpdate() && asset.kind == DirectoryKind::Images) {
             const std::string name = asset.name.substr(0, asset.name.find_last_of('.'));
             old = MakeSpriteFilePath(name).GetLocation();
         }
         try {
-            return FileExists(old) ? Gallery(old, 0, 0, false, false).GetCount() : 0;
+            if (FileExists(old)) return std::make_unique<Gallery>(old, 0, 0, false, false);
         } catch (const BasicException&) {
-            return 0;
+            // Nobody shows it.
         }
+        return nullptr;
     }
 
     bool Defer() const {
         std::vector<PendingAssetUpdates::NewFile> files{file.AsNew()};
         if (header) files.push_back(header->AsNew());
+        if (isGift) NewerVersions::RememberGift(asset.target, *file.content, batch.agent);
         return PendingAssetUpdates::Defer(files);
     }
 
@@ -264,8 +313,10 @@ private:
     bool ShowNewFile() {
         batch.bodyPartsChanged = true;
         if (HoldsPictures(asset.kind)) ConvertToDisplay(asset.target);
+        if (std::string shown; isGift && ReadWholeFile(asset.target, shown))
+            NewerVersions::RememberGift(asset.target, shown, batch.agent);
         if (asset.kind == DirectoryKind::Shaders) batch.shadersChanged = true;
-        if (asset.kind == DirectoryKind::Catalogue) Catalogue::readAgain();
+        if (asset.kind == DirectoryKind::Catalogue) batch.textsChanged = true;
         const bool isShown = !live || Reopen(*live, asset.kind);
         if (!isShown) GoBack();
         TellCreatures();
@@ -296,6 +347,7 @@ private:
     ReplacedFile file;
     std::unique_ptr<ReplacedFile> header;
     Gallery* live = nullptr;
+    bool isGift = false;  // nobody but the same agent has brought an older version
 };
 
 }  // namespace
@@ -304,8 +356,9 @@ bool ReplaceAsset(const AssetFile& asset) {
     return Replacement(asset).Run();
 }
 
-InstallBatch::InstallBatch() {
+InstallBatch::InstallBatch(const std::string& agent) {
     ++batch.depth;
+    batch.agent = agent;
 }
 
 InstallBatch::~InstallBatch() {

@@ -19,10 +19,10 @@ struct AssetFile {
 // file in place of a good one.
 bool ReplaceAsset(const AssetFile& asset);
 
-// While one lives, what many files need only once is put off to its end.
+// While one lives, what many files need only once is put off to its end. They come with this agent.
 class InstallBatch {
 public:
-    InstallBatch();
+    explicit InstallBatch(const std::string& agent);
     ~InstallBatch();
     InstallBatch(const InstallBatch&) = delete;
     InstallBatch& operator=(const InstallBatch&) = delete;

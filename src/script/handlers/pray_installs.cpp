@@ -37,7 +37,7 @@ HELP(PrayHandlers, IntegerRV_PRAY_DEPS) =
     "With 1 for do_install, those that are missing are installed, and newer versions of others.  "
     "Returns 0 when all is well, or the number of the first file that can't be had.  Other numbers "
     "tell that the resource is no agent (-1) or that its list of files isn't complete.  "
-    "@#PRAY INJT@ does this by itself.  An agent can bring 100 catalogues at most.";
+    "@#PRAY INJT@ does this by itself.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_DEPS(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const bool install = machine.FetchInteger() != 0;
@@ -49,11 +49,11 @@ HELP(PrayHandlers, IntegerRV_PRAY_FILE) =
     "1 for do_install it is installed if it is missing, or if the resource has a newer version.  "
     "Resource_type tells where it belongs:<br>1 - sounds<br>2 - images<br>3 - genetics<br>4 - body "
     "data<br>5 - overlay data<br>6 - backgrounds<br>7 - catalogue<br>10 - exported creatures<br>11 "
-    "- agents<br>12 - shaders<p>Returns 0 for success and 1 for failure.  A damaged "
-    "picture isn't installed, nor is any damaged file in place of a good one.  The old pictures "
-    "stay when the new file has fewer images.  Texts come in if the game can still start with "
-    "them.  They may neither take texts away from it nor say what the engine reads as tables, "
-    "numbers or names of files.";
+    "- agents<br>12 - shaders<p>Returns 0 for success and 1 for failure, and the log tells which "
+    "file was refused and why.  A damaged picture isn't installed, nor is any damaged file in "
+    "place of a good one, nor a picture that is much larger than the old one.  The game's own "
+    "pictures stay when the new file has fewer images.  Texts can't take any away from the game, "
+    "and what the engine reads as tables, numbers or names of files stays as it is.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_FILE(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const std::int32_t kind = DependencyCategoryToDirectory(machine.FetchInteger());

@@ -1,0 +1,48 @@
+// The command that builds and starts the game, with nothing to build.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "support/places.h"
+#include "support/temporary_folder.h"
+
+namespace fs = std::filesystem;
+
+TEST(Play, LaysOfTheGameWhatItsVersionHasChanged) {
+    const TemporaryFolder folder;
+    fs::copy_file(SourceFolder() + "/play", folder.Path("play"));
+    for (const char* program : {"tools/setup", "tools/build", "build/release/vivarions"}) {
+        folder.Write(program, "#!/bin/sh\n");
+        fs::permissions(folder.Path(program), fs::perms(0755));
+    }
+    const auto start = [&] {
+        EXPECT_EQ(0, std::system((folder.Path("play") + " >" + folder.Path("output")).c_str()));
+    };
+    for (const char* file : {"Images/ball.c16", "Images/hand.c16", "Bootstrap/1 room/room.vxs",
+                             "Bootstrap/1 room/toys.vxs", "Bootstrap/gone.vxs", "user.cfg"})
+        folder.Write(std::string("content/starter/") + file, "FullScreen 0");
+    start();
+    // A gift, an author and a player change them, and so does a newer version of the game.
+    folder.Write("play-data/Images/ball.c16", "gift");
+    fs::remove(folder.Path("play-data/Images/hand.c16"));
+    for (const char* file : {"1 room/room.vxs", "1 room/toys.vxs", "own.vxs"})
+        folder.Write(std::string("play-data/Bootstrap/") + file, "own");
+    folder.Write("play-data/user.cfg", "FullScreen 1");
+    folder.Write("content/starter/Bootstrap/1 room/room.vxs", "newer");
+    fs::remove(folder.Path("content/starter/Bootstrap/gone.vxs"));
+    start();
+    const struct {
+        const char* file;
+        const char* content;
+    } rows[] = {{"Images/ball.c16", "gift"},
+                {"Images/hand.c16", "FullScreen 0"},
+                {"Bootstrap/1 room/room.vxs", "newer"},
+                {"Bootstrap/1 room/room.vxs~", "own"},
+                {"Bootstrap/1 room/toys.vxs", "own"},
+                {"Bootstrap/own.vxs", "own"},
+                {"Bootstrap/gone.vxs", ""},
+                {"user.cfg", "FullScreen 1\nSplitDirectory 0\n"}};
+    for (const auto& row : rows)
+        EXPECT_EQ(row.content, folder.Read(std::string("play-data/") + row.file)) << row.file;
+}
