@@ -65,10 +65,10 @@ enum : std::int32_t {
 // hold a handle across such a call and look again. A killed agent has no machines, no image and no
 // links left, but keeps its memory until the last handle goes.
 //
-// What a tick looks at first stands in AgentPulse.
+// What a tick looks at first stands in AgentPulse. Operations with a part number act on that part
+// of a compound agent; agents of one image ignore it.
 //
-// Operations with a part number act on that part of a compound agent; agents of one image ignore
-// it.
+// A new kind needs all that Vehicle has: its bit, its record, CreateVehicle, NEW: VHCL and TYPE.
 class Agent : public AgentPulse, public AgentFacultyInterface {
 public:
     Agent();

@@ -15,12 +15,6 @@ namespace {
 constexpr std::int32_t oldCACount = 20;
 
 template <class Record>
-void DescribePoint(Record& r, Vector2& point) {
-    r.Float(point.x);
-    r.Float(point.y);
-}
-
-template <class Record>
 void DescribeHandles(Record& r, std::vector<AgentHandle>& handles) {
     r.List(handles, [](Record& each, AgentHandle& handle) { each.Value(handle); });
 }

@@ -19,8 +19,3 @@ Impact FindImpact(Vector2 velocity, Vector2 pull, Vector2 wanted, Vector2 travel
     if (velocity.x != 0) return {reached, travelled.x / velocity.x};
     return {reached, velocity.y != 0 ? travelled.y / velocity.y : 0};
 }
-
-Vector2 Reflect(Vector2 velocity, Vector2 axis) {
-    const float length = axis.SquaredLength();
-    return length > 0 ? axis * (2 * velocity.Dot(axis) / length) - velocity : -velocity;
-}

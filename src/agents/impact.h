@@ -15,6 +15,3 @@ struct Impact {
 // far as the other, whose squared length is the distance.
 Impact FindImpact(Vector2 velocity, Vector2 pull, Vector2 wanted, Vector2 travelled,
                   float distance);
-
-// The mirror image of a velocity in a wall along the axis. Without an axis, straight back.
-Vector2 Reflect(Vector2 velocity, Vector2 axis);

@@ -137,8 +137,7 @@ void WriteSyntaxFiles() {
     const auto write = [&](const char* name, auto save) {
         std::ostringstream content;
         (language.*save)(content);
-        std::string old;
-        if (ReadWholeFile(folder + name, old) && old == content.view()) return;
+        if (HasContent(folder + name, content.view())) return;
         if (ReplaceFile(folder + name, content.view())) return;
         ErrorMessageHandler::Show("app_error", 1, "App::Init", folder + name);
     };

@@ -23,7 +23,7 @@ SkeletalCreature::SkeletalCreature() {
 SkeletalCreature::~SkeletalCreature() = default;
 
 void SkeletalCreature::Trash() {
-    parts = {};
+    bodyParts = {};
     head.reset();
     for (auto& limb : limbs)
         limb.reset();

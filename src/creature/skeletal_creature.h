@@ -263,7 +263,7 @@ private:
     // Legs, arms and tail, as they are joined to the body.
     static constexpr std::array<std::size_t, 5> chainLengths{3, 3, 2, 2, 2};
     std::array<std::unique_ptr<Limb>, chainLengths.size()> limbs;
-    std::array<BodyPart*, partCount> parts{};  // all of them, or none
+    std::array<BodyPart*, partCount> bodyParts{};  // all of them, or none
     std::unique_ptr<CreatureGallery> gallery;
     std::unique_ptr<Build> build;
     Appearance appearance;

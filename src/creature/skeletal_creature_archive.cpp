@@ -11,12 +11,6 @@
 
 namespace {
 
-template <class Record>
-void Place(Record& r, Vector2& point) {
-    r.Float(point.x);
-    r.Float(point.y);
-}
-
 void RepairAnimation(AnimationString& text, std::string_view instead) {
     if (!IsAnimation(ViewString(text))) text = MakeString<AnimationString>(instead);
     text.back() = '\0';
@@ -60,10 +54,10 @@ void SkeletalCreature::Describe(Record& r) {
         r.Own(limb);
     r.Byte(direction);
     r.Byte(standsOnRight);
-    Place(r, downFootPosition);
-    Place(r, upFootPosition);
+    DescribePoint(r, downFootPosition);
+    DescribePoint(r, upFootPosition);
     r.Int(bodyPlane);
-    Place(r, previousUpFootPosition);
+    DescribePoint(r, previousUpFootPosition);
     r.Raw(currentPose);
     r.Raw(targetPose);
     r.Raw(animation);
@@ -73,7 +67,7 @@ void SkeletalCreature::Describe(Record& r) {
     r.Float(boundingBox.right);
     r.Float(boundingBox.bottom);
     for (Vector2& point : extremities)
-        Place(r, point);
+        DescribePoint(r, point);
     r.Byte(expression);
     r.Byte(expressionGroup);
     r.Int(eyesOpen);
@@ -97,13 +91,13 @@ void SkeletalCreature::Describe(Record& r) {
         r.Value(locus);
     r.Value(itAgent);
     r.Int(actionWithoutIt);
-    Place(r, itPoint);
+    DescribePoint(r, itPoint);
     r.Int(clickActionBefore);
     if (!knowsClickBefore) clickActionBefore = 0;
     bool cameraShy = TestAttributes(Attribute::cameraShy) != 0;  // known from there
     r.Int(cameraShy);
     r.Int(standStill);
-    Place(r, previousUpFootPosition);
+    DescribePoint(r, previousUpFootPosition);
     r.Float(previousTop);
 }
 
@@ -160,7 +154,7 @@ void SkeletalCreature::RepairStoredNumbers() {
 // Its parts stay, with all that they wear, if they are the right ones.
 void SkeletalCreature::RepairStoredBody() {
     if (!AdoptParts()) {
-        parts = {};
+        bodyParts = {};
         body.reset();
         head.reset();
         for (auto& limb : limbs)
@@ -168,9 +162,9 @@ void SkeletalCreature::RepairStoredBody() {
         return;
     }
     for (std::size_t i = 0; i < partCount; ++i) {
-        parts[i]->look.part = static_cast<std::int32_t>(i);
-        if (parts[i]->angle < 0 || parts[i]->angle > 5) parts[i]->angle = 1;
-        parts[i]->Turn(direction);
+        bodyParts[i]->look.part = static_cast<std::int32_t>(i);
+        if (bodyParts[i]->angle < 0 || bodyParts[i]->angle > 5) bodyParts[i]->angle = 1;
+        bodyParts[i]->Turn(direction);
     }
     head->hairSet = std::clamp(head->hairSet, 0, 2);
     bodyPlane = AgentManager::Instance().ChooseCreaturePlane(this);

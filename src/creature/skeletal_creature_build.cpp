@@ -264,7 +264,7 @@ void SkeletalCreature::Dress() {
         const std::uint32_t first = made->gallery->GetFirstImages()[i];
         const std::uint32_t end =
             i + 1 < partCount ? made->gallery->GetFirstImages()[i + 1] : total;
-        parts[i]->TakeLook({path, first, end - first}, made->appearance.GetPartLook(i));
+        bodyParts[i]->TakeLook({path, first, end - first}, made->appearance.GetPartLook(i));
         firstImages[i] = static_cast<std::int32_t>(first);
     }
     gallery = std::move(made->gallery);
@@ -290,7 +290,7 @@ void SkeletalCreature::MakeParts() {
     }
     const bool mirror = ReadSetting("engine_mirror_creature_body_parts") == 1;
     AdoptParts();
-    for (BodyPart* part : parts) {
+    for (BodyPart* part : bodyParts) {
         part->mayMirror = mirror;
         part->angle = 1;
     }
@@ -300,23 +300,23 @@ void SkeletalCreature::MakeParts() {
 
 // Lists the parts by their numbers. False when some are missing, or when there are too many.
 bool SkeletalCreature::AdoptParts() {
-    parts = {};
+    bodyParts = {};
     if (!body || !head || head->next) return false;
     std::size_t number = leftThigh;
     for (std::size_t i = 0; i < limbs.size(); ++i) {
         const std::size_t end = number + chainLengths[i];
         Limb* limb = limbs[i].get();
         for (; limb && number < end; limb = limb->next.get())
-            parts[number++] = limb;
+            bodyParts[number++] = limb;
         if (limb || number < end) return false;
     }
-    parts[BodyPartNumber::head] = head.get();
-    parts[BodyPartNumber::body] = body.get();
-    parts[leftEar] = head->leftEar.get();
-    parts[rightEar] = head->rightEar.get();
-    parts[hair] = head->hair.get();
+    bodyParts[BodyPartNumber::head] = head.get();
+    bodyParts[BodyPartNumber::body] = body.get();
+    bodyParts[leftEar] = head->leftEar.get();
+    bodyParts[rightEar] = head->rightEar.get();
+    bodyParts[hair] = head->hair.get();
     for (const std::size_t part : {leftEar, rightEar, hair}) {
-        if (!parts[part] || static_cast<Limb*>(parts[part])->next) return false;
+        if (!bodyParts[part] || static_cast<Limb*>(bodyParts[part])->next) return false;
     }
     return true;
 }
@@ -377,13 +377,13 @@ bool SkeletalCreature::UsesBodyPartFile(const std::string& path, std::int32_t di
 
 bool SkeletalCreature::UsesOverlayFile(const std::string& path) const {
     const std::string name = NormaliseAssetPath(path);
-    return std::any_of(parts.begin(), parts.end(), [&](const BodyPart* part) {
+    return std::any_of(bodyParts.begin(), bodyParts.end(), [&](const BodyPart* part) {
         return part && part->GetOverlay().UsesFile(name);
     });
 }
 
 void SkeletalCreature::ReloadOverlays() {
-    for (BodyPart* part : parts) {
+    for (BodyPart* part : bodyParts) {
         if (!part) continue;
         part->LoadOverlays();
         part->ShowClothes();

@@ -107,9 +107,9 @@ std::int32_t SkeletalCreature::NextClickAction(Vector2 point) {
     const Point click{ToInt32(RoundEven(point.x)), ToInt32(RoundEven(point.y))};
     if (click.y < head->GetPosition().y + head->GetHeight() / 2) return pat;
     for (const std::size_t thigh : {BodyPartNumber::leftThigh, BodyPartNumber::rightThigh}) {
-        const Point corner = parts[thigh]->GetPosition();
-        if (click.x >= corner.x && click.x <= corner.x + parts[thigh]->GetWidth() &&
-            click.y >= corner.y && click.y <= corner.y + parts[thigh]->GetHeight()) {
+        const Point corner = bodyParts[thigh]->GetPosition();
+        if (click.x >= corner.x && click.x <= corner.x + bodyParts[thigh]->GetWidth() &&
+            click.y >= corner.y && click.y <= corner.y + bodyParts[thigh]->GetHeight()) {
             return slap;
         }
     }

@@ -9,7 +9,7 @@
 // ---- The whole body -----------------------------------------------------------------------------
 
 void SkeletalCreature::ChangeImages(std::int32_t, const ImageChange& change) {
-    for (BodyPart* part : parts) {
+    for (BodyPart* part : bodyParts) {
         if (part) change(*part);
     }
 }
@@ -21,7 +21,7 @@ void SkeletalCreature::SetCameraShy(bool) {
 }
 
 bool SkeletalCreature::IsOnScreen() const {
-    return std::any_of(parts.begin(), parts.end(), [](const BodyPart* part) {
+    return std::any_of(bodyParts.begin(), bodyParts.end(), [](const BodyPart* part) {
         return part && MainCamera::Instance().IsOnScreen(part->GetPosition(),
                                                          {part->GetWidth(), part->GetHeight()});
     });
@@ -143,7 +143,7 @@ Box SkeletalCreature::GetPartBox(std::int32_t number) const {
     const Range range = number < firstSegment ? wholes[number] : Range{segment, segment};
     Box box;
     for (std::int32_t i = range.first; i <= range.last; ++i) {
-        const BodyPart& part = *parts[static_cast<std::size_t>(i)];
+        const BodyPart& part = *bodyParts[static_cast<std::size_t>(i)];
         const Point corner = part.GetPosition();
         const Box own{static_cast<float>(corner.x), static_cast<float>(corner.y),
                       static_cast<float>(corner.x + part.GetWidth()),
@@ -157,7 +157,7 @@ Box SkeletalCreature::GetPartBox(std::int32_t number) const {
 }
 
 BodyPart* SkeletalCreature::FindPart(std::int32_t part) const {
-    return IsPart(part) ? parts[static_cast<std::size_t>(part)] : nullptr;
+    return IsPart(part) ? bodyParts[static_cast<std::size_t>(part)] : nullptr;
 }
 
 std::int32_t SkeletalCreature::GetPartImageNumber(std::int32_t part) const {
@@ -193,7 +193,7 @@ std::int32_t SkeletalCreature::GetCostumeSet(std::int32_t part, std::int32_t lay
 }
 
 bool SkeletalCreature::WearOnAllParts(std::int32_t set, std::int32_t layer) {
-    for (BodyPart* part : parts) {
+    for (BodyPart* part : bodyParts) {
         if (part) part->SetCostumeLayer(set, layer, 0);
     }
     return true;
@@ -207,13 +207,13 @@ bool SkeletalCreature::WearCostume(std::int32_t part, std::int32_t set, std::int
 }
 
 void SkeletalCreature::StoreCostume() {
-    for (BodyPart* part : parts) {
+    for (BodyPart* part : bodyParts) {
         if (part) part->GetOverlay().saved = part->GetOverlay().worn;
     }
 }
 
 void SkeletalCreature::RestoreCostume() {
-    for (BodyPart* part : parts) {
+    for (BodyPart* part : bodyParts) {
         if (part) part->RestoreSavedCostume();
     }
 }
@@ -235,5 +235,5 @@ bool SkeletalCreature::NeedsExtendedExport() const {
            std::any_of(variantOverrides.begin(), variantOverrides.end(), isSet) ||
            std::any_of(tintOverrides.begin(), tintOverrides.end(), isSet) || HasShader() ||
            shaderMargins != ShaderMargins{-1, -1, -1, -1} ||
-           std::any_of(parts.begin(), parts.end(), isExtended);
+           std::any_of(bodyParts.begin(), bodyParts.end(), isExtended);
 }

@@ -247,8 +247,8 @@ void SkeletalCreature::ApplyPoseString(const PoseString& pose) {
     if (pose[PosePlace::direction] != keep) direction = angleAt(PosePlace::direction);
     for (std::size_t part = 0; part < BodyPartNumber::leftEar; ++part) {
         const std::size_t place = part + PosePlace::head;
-        if (pose[place] != keep) parts[part]->angle = angleAt(place);
-        parts[part]->SetPose(direction);
+        if (pose[place] != keep) bodyParts[part]->angle = angleAt(place);
+        bodyParts[part]->SetPose(direction);
     }
     expressionGroup = head->SetHeadImage(direction, expression, eyesOpen);
     for (std::size_t i = 0; i < poseLength; ++i) {
@@ -280,7 +280,7 @@ void SkeletalCreature::ApplyDrawOrder() {
     };
     for (const std::size_t part : GetDrawOrder(direction, head->layeringVariant)) {
         if (part == BodyPartNumber::rightHumerus && direction == Facing::east) drawCarried();
-        parts[part]->SetPlane(wanted.plane);
+        bodyParts[part]->SetPlane(wanted.plane);
         if (part == BodyPartNumber::rightRadius && direction != Facing::east) drawCarried();
     }
 }

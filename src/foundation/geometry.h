@@ -21,6 +21,12 @@ struct Vector2 {
     float Length() const { return std::sqrt(SquaredLength()); }
 };
 
+// The mirror image of a velocity in a wall along the axis. Without an axis, straight back.
+inline Vector2 Reflect(Vector2 velocity, Vector2 axis) {
+    const float length = axis.SquaredLength();
+    return length > 0 ? axis * (2 * velocity.Dot(axis) / length) - velocity : -velocity;
+}
+
 // An upright rectangle in world pixels. Whether its right and bottom edges belong to it is the
 // matter of whoever holds it.
 struct Box {

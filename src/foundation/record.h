@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/archive.h"
+#include "foundation/geometry.h"
 #include "foundation/persistent_object.h"
 
 // A saved class names its members once, and the same list writes and reads them:
@@ -210,6 +211,12 @@ private:
     VivarionsArchive& archive;
     bool active = true;
 };
+
+template <class Record>
+void DescribePoint(Record& r, Vector2& point) {
+    r.Float(point.x);
+    r.Float(point.y);
+}
 
 // Inside the class, in its public part.
 #define PERSISTENT_MEMBERS(Class)                   \

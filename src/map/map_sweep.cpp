@@ -236,12 +236,6 @@ struct CabinSides {
     const int* end() const { return sides.data() + count; }
 };
 
-// The mirror image in the line along the axis. Without an axis, straight back.
-Vector2 Reflect(Vector2 v, Vector2 axis) {
-    const float length2 = axis.SquaredLength();
-    return length2 > 0 ? axis * (2 * v.Dot(axis) / length2) - v : -v;
-}
-
 Vector2 Normalised(Vector2 v) {
     const float length = v.Length();
     return length > 0 ? Vector2{v.x / length, v.y / length} : Vector2{};

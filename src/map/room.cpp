@@ -14,20 +14,9 @@ float HeightOnLine(Vector2 start, Vector2 vector, float x) {
 }
 
 template <class Record>
-void DescribePair(Record& r, float& x, float& y) {
-    r.Float(x);
-    r.Float(y);
-}
-
-template <class Record>
-void DescribePoint(Record& r, Vector2& point) {
-    DescribePair(r, point.x, point.y);
-}
-
-template <class Record>
 void DescribeBox(Record& r, Box& box) {
-    DescribePair(r, box.left, box.top);
-    DescribePair(r, box.right, box.bottom);
+    for (float* side : {&box.left, &box.top, &box.right, &box.bottom})
+        r.Float(*side);
 }
 
 // The heights between which all of a floor or ceiling lies; none at all without one.

@@ -15,6 +15,7 @@
 #include <optional>
 #include <system_error>
 #include <unordered_map>
+#include <utility>
 
 #include "platform/folder_changes.h"
 #include "platform/system_text.h"
@@ -473,6 +474,12 @@ bool ReadWholeFile(std::string_view name, std::string& content) {
     const bool good = std::ferror(file) == 0;
     std::fclose(file);
     return good;
+}
+
+bool HasContent(std::string_view name, std::string_view content) {
+    std::string there;
+    return std::cmp_equal(GetFileStamp(ResolvePath(name)).size, content.size()) &&
+           ReadWholeFile(name, there) && there == content;
 }
 
 bool CreateFolder(std::string_view name) {

@@ -85,6 +85,7 @@ bool IsPlainName(std::string_view name);
 // As std::fopen; none when the file can't be opened, with errno telling why.
 std::FILE* OpenFile(std::string_view name, const char* mode);
 bool ReadWholeFile(std::string_view name, std::string& content);
+bool HasContent(std::string_view name, std::string_view content);
 
 // These return whether they did it, with errno telling why not.
 bool CreateFolder(std::string_view name);   // with the folders above it; true when it exists

@@ -54,7 +54,8 @@ VEXODescription::VEXODescription(Dialect dialect) : tables(FirstSubTable), words
                 }
                 break;
             case DictionaryRow::Namespace:
-                nameSpace = &row;
+                nameSpace = *row.name ? &row : nullptr;
+                if (!nameSpace) break;
                 entry.subTable = static_cast<std::int32_t>(tables.size());
                 Register(row.table, std::move(entry));
                 tables.emplace_back();

@@ -94,12 +94,6 @@ std::vector<FilePath> ReadList(const std::string& path) {
     return files;
 }
 
-bool IsSame(const std::string& file, const std::string& other) {
-    std::string content, otherContent;
-    return FileExists(file) && FileExists(other) && ReadWholeFile(file, content) &&
-           ReadWholeFile(other, otherContent) && content == otherContent;
-}
-
 // Another file may have taken the name of one that comes back.
 std::string FindFreePath(const std::string& folder, const std::string& name) {
     std::string path = folder + name;
@@ -211,7 +205,9 @@ void World::ImportFromPorch() {
                     home = inbox;
                 }
             }
-            if (isKept || IsSame(porch + file, home + name)) {
+            std::string content;
+            if (isKept ||
+                (ReadWholeFile(porch + file, content) && HasContent(home + name, content))) {
                 DeleteOneFile(porch + file);
             } else {
                 // What can't be put back stays here for the next load.

@@ -200,6 +200,23 @@ TEST(AgentScripts, FailuresCostTheAgentItsScript) {
     EXPECT_FALSE(plain.IsLive());
 }
 
+// What else the same command starts could freeze the game again.
+TEST(AgentScripts, WaitATickAfterAFrozenOneWasAborted) {
+    AgentWorld world;
+    const AgentHandle caller = world.Add({2, 1, 1});
+    const AgentHandle carrier = world.Add({2, 1, 2});
+    const AgentHandle load = world.Add({2, 1, 3});
+    carrier.GetAgentReference().PickUp(load);
+    world.Install(OfEvent(100), "inst rtar 2 1 2 drop setv mv00 1");
+    world.Install(OfEvent(ScriptEvent::lostCarriedAgent, 2), "inst loop ever");
+    world.Install(OfEvent(ScriptEvent::drop, 3), "addv ov00 1");
+    RunEvent(caller, 100);
+    EXPECT_EQ(0, Variable(load, 0));
+    world.Tick();
+    EXPECT_EQ(1, Variable(load, 0));
+    EXPECT_EQ(0, Variable(caller, 0));
+}
+
 // Without a screen nobody stops a script that fails with every tick.
 TEST(AgentScripts, TheSameFailureIsLoggedOnceAndCounted) {
     AgentWorld world;
@@ -238,6 +255,34 @@ TEST(AgentMessages, RunTheirEvents) {
     EXPECT_EQ(12, heard(12));
     EXPECT_EQ(77, heard(77));
     EXPECT_EQ(-1, heard(78));
+}
+
+TEST(AgentMessages, OfCreaturesNeedPermission) {
+    struct Pusher : Agent {
+        Pusher() { typeBits |= creatureAgentBit; }
+    };
+    AgentWorld world;
+    const AgentHandle creature = new Pusher;
+    world.manager.AddAgent(creature);
+    const AgentHandle thing = world.Add({2, 1, 1});
+    const struct {
+        std::int32_t message, event, permission;
+    } rows[] = {{WorldMessage::activate1, ScriptEvent::activate1, Permission::activate1},
+                {WorldMessage::activate2, ScriptEvent::activate2, Permission::activate2},
+                {WorldMessage::deactivate, ScriptEvent::deactivate, Permission::deactivate},
+                {WorldMessage::hit, ScriptEvent::hit, Permission::hit},
+                {WorldMessage::eat, ScriptEvent::eat, Permission::eat}};
+    for (const auto& row : rows) {
+        world.Install(OfEvent(row.event), "addv ov00 1");
+        for (const bool isAllowed : {false, true}) {
+            Agent& agent = thing.GetAgentReference();
+            agent.objectVariables[0].SetInteger(0);
+            agent.permissions = isAllowed ? row.permission : ~row.permission;
+            world.world.WriteMessage(creature, thing, row.message, VEXOVar(), VEXOVar(), 0);
+            world.Tick();
+            EXPECT_EQ(int(isAllowed), Variable(thing, 0)) << row.message;
+        }
+    }
 }
 
 TEST(AgentMessages, AreVoidWithoutSenderOrReceiver) {

@@ -6,6 +6,9 @@
 #include <algorithm>
 #include <thread>
 
+#include "agents/agent.h"
+#include "agents/agent_manager.h"
+#include "foundation/app_requests.h"
 #include "platform/dialogs.h"
 #include "support/game_folder.h"
 #include "support/own_process.h"
@@ -31,6 +34,29 @@ TEST(MainLoop, KeepsTheWorldsPaceToTheEnd) {
     InProcessOfItsOwn([&] {
         gameTime.running = false;
         EXPECT_EQ(0u, countLastTicks());
+    });
+}
+
+// A second request ends the patience, but not the save that a script has asked for in that tick.
+TEST(MainLoop, EndsWithTheSaveThatWasAskedFor) {
+    struct Saver : Agent {
+        void Update() override {
+            if (SDL_GetTicks() < start + 400) return;
+            appRequests.saveRequested = true;
+            MainLoop::RequestEnd();
+        }
+        const std::uint64_t start = SDL_GetTicks();
+    };
+    InProcessOfItsOwn([] {
+        const GameFolder game;
+        World world;
+        world.SetName("Home");
+        AgentManager::Instance().AddAgent(new Saver);
+        MainLoop loop;
+        MainLoop::RequestEnd();
+        loop.Run();
+        EXPECT_TRUE(world.FinishSave());
+        EXPECT_TRUE(game.Has("My Worlds/Home/SpaceAndAllThatIsOutThere"));
     });
 }
 

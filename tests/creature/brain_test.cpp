@@ -195,6 +195,7 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
     };
     const Lesson lessons[] = {{1, 11, 12}, {5, 20, 9}, {6, 30, 1}, {7, 36, 2}};
     std::string genes = WholeBrain();
+    genes += LobeText{.token = "forf", .neurons = 2};
     for (const Lesson& lesson : lessons) {
         genes += InstinctGene({{driv, lesson.drive}, {attn, lesson.kind}}, lesson.action,
                               lesson.drive, 0);
@@ -208,6 +209,7 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
 
     CreatureMonitor monitor;
     brain.monitor = &monitor;
+    brain.GetLobeFromToken("forf").State(1, 0) = 0.5f;
     brain.SetDreaming(true);
     EXPECT_EQ(chemicals[212], 1);
     EXPECT_EQ(chemicals[213], 0);
@@ -215,6 +217,7 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
     for (; brain.IsDreaming() && updates < 1000; ++updates)
         brain.Update();
     EXPECT_EQ(updates, 4 + 20);  // an instinct each, then a drive each
+    EXPECT_EQ(brain.GetLobeFromToken("forf").State(1, 0), 0.5f) << "a friend stays one";
     for (const Lesson& lesson : lessons)
         EXPECT_EQ(brain.GetKnowledge()[lesson.drive].decision, lesson.action);
     // The last instinct comes first, and was obeyed.

@@ -40,6 +40,10 @@ TEST_F(LifeTest, FromConceptionToDeath) {
     EXPECT_EQ(Events("father"), "4:1 4:2 4:3 4:4 9:4 ");
 
     const std::string moniker = mother.GetGenomeStore().GetSlot(1);
+    father.SetItAgent(&mother);
+    father.GetReproductiveFaculty().fertile = mother.GetReproductiveFaculty().fertile = true;
+    CheckScripts({{With(mother) + "loci 0 1 2 1 1.0 " + With(father) + "mate", ""}});
+    EXPECT_EQ(mother.GetGenomeStore().GetSlot(1), moniker) << "she was pregnant";
     CheckScripts({{With(mother) + "new: crag 4 targ 1 2 8 \"ball\" 12 0 100 mvto 100 100", ""}});
     Creature& child = AgentManager::Instance().GetCreatures().back().GetCreatureAgentReference();
     EXPECT_EQ(child.GetMoniker(), moniker);
@@ -60,6 +64,14 @@ TEST_F(LifeTest, FromConceptionToDeath) {
     CheckScripts({{With(child) + "outv tage", "36"}});
     EXPECT_EQ(Events(moniker), "0:-1 3:0 4:1 4:2 4:3 4:4 4:5 4:6 4:7 7:7 ");
     EXPECT_EQ(Events("mother"), "4:1 4:2 4:3 4:4 8:4 10:4 ");
+}
+
+TEST_F(LifeTest, GenesWaitForTheirStage) {
+    GeneText gene{Genes::initialConcentration, "\x28\xff"};
+    gene.stage = 1;
+    const Creature& child = Hatch("child", gene);
+    CheckScripts(
+        {{With(child) + "outv chem 40 ages 1 outs \" \" outv chem 40", "0.000000 1.000000"}});
 }
 
 TEST_F(LifeTest, TwinsAreConceivedAsTheGameAllows) {

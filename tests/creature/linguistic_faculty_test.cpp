@@ -177,7 +177,12 @@ TEST_F(LinguisticFacultyTest, LearnsFromThingsAndCreatures) {
     remark.verbId = 6;
     remark.nounId = 500;
     DeliverStimulus(remark);
-    EXPECT_EQ(language.vocabulary[LinguisticFaculty::verbs][6].word, "get");
+    VocabularyWord& verb = language.vocabulary[LinguisticFaculty::verbs][6];
+    EXPECT_EQ(verb.word, "get");
+    // Nobody doubts what he knows as well.
+    verb.Set("fetch", 0, true);
+    DeliverStimulus(remark);
+    EXPECT_EQ(verb.strength, 1);
 }
 
 TEST_F(LinguisticFacultyTest, TakesLessons) {

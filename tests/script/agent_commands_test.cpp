@@ -394,6 +394,14 @@ TEST_F(AgentCommandTest, PauseStopAndDrop) {
         {{"targ ncls null 2 7 1 doif held ne null targ held outv movs targ carr endi drop "
           "doif held eq null outs \" free\" endi",
           "4 free"}});
+    // The hand keeps what has no place there, and the next click asks for the same again.
+    PointerAgent& hand = PointerAgentHandle.GetPointerAgentReference();
+    hand.followsMouse = false;
+    hand.MoveTo({2000, 2000});
+    hand.PickUp(found[1]);
+    CheckScripts({{"targ pntr targ held attr 64 clik 0 1 2 mesg writ targ 5", ""}});
+    Tick();
+    CheckScripts({{"targ pntr targ held outv clik 0", "3"}});
 }
 
 TEST_F(AgentCommandTest, CountUpdatesForTheProfiler) {

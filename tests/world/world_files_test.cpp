@@ -114,7 +114,8 @@ TEST_F(WorldFiles, KeepsABackup) {
 
     game.Write(File(archiveName), "damaged");
     EXPECT_FALSE(Load());
-    EXPECT_TRUE(Load({.useBackup = true}));
+    ASSERT_TRUE(Load({.useBackup = true}) && world->Save());
+    EXPECT_EQ(loaded, game.Read(backup)) << "what is damaged doesn't take its place";
     std::filesystem::remove(game.Path(File(archiveName)));
     EXPECT_TRUE(Load()) << "only the backup is left";
 }

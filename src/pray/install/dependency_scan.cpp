@@ -32,12 +32,6 @@ std::int32_t DependencyCategoryToDirectory(std::int32_t category) {
 
 namespace {
 
-bool IsSame(const std::string& file, const std::string& content) {
-    std::string there;
-    return GetFileStamp(ResolvePath(file)).size == static_cast<std::int64_t>(content.size()) &&
-           ReadWholeFile(file, there) && there == content;
-}
-
 // Installed pictures have the colours of the display, whatever they came with.
 bool WouldBeConverted(const std::string& target, const std::string& content) {
     std::uint32_t flags = 0;
@@ -100,15 +94,15 @@ bool IsOutdated(const AssetFile& asset) {
     const bool isPicture = asset.kind == DirectoryKind::Images ||
                            asset.kind == DirectoryKind::OverlayData ||
                            asset.kind == DirectoryKind::Backgrounds;
-    if (!IsSame(asset.present, content) &&
+    if (!HasContent(asset.present, content) &&
         !(isPicture && WouldBeConverted(asset.target, content) &&
-          IsSame(asset.present, Convert(asset.target, content)))) {
+          HasContent(asset.present, Convert(asset.target, content)))) {
         return true;
     }
     if (!HasHeader(asset.name, asset.kind)) return false;
     const std::string header = GetHeaderName(LowerCased(asset.name));
     return files.CheckChunk(header) != PrayManager::absent &&
-           !IsSame(GetHeaderName(asset.present), *files.GetChunk(header, asset.preferredPray));
+           !HasContent(GetHeaderName(asset.present), *files.GetChunk(header, asset.preferredPray));
 }
 
 // Lets go of a chunk when it is in place: large packages don't fit into the memory as a whole.

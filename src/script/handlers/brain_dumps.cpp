@@ -320,7 +320,7 @@ HELP(CreatureHandlers, Command_PLMU) =
 void CreatureHandlers::Command_PLMU(VEXOMachine& machine) {
     const std::int32_t number = machine.FetchInteger();
     const std::string name = FetchDumpName(machine);
-    // They once lay in the working folder.
+    // Those of older versions lie in the working folder.
     const std::string path = FileExists(DumpPath(name)) ? DumpPath(name) : ResolvePath(name);
     ReportErrors("PalmUndump Error", "CreatureHandlers::Command_PLMU", [&] {
         Creature& creature = RequireCreatureTarg(machine);
