@@ -99,7 +99,7 @@ TEST_F(SavedCameraTest, BringTheCamerasInsideTheWorld) {
     EXPECT_EQ(camera->GetViewRect(), (Rect{5100, 1100, 5300, 1200}));
     EXPECT_EQ(camera->GetSprite().Bounds(), (Rect{1600, 1300, 1700, 1350}));
     EXPECT_EQ(camera->GetSprite().plane, 7);
-    EXPECT_NE(camera->GetSprite().GetTarget(), nullptr);
+    EXPECT_TRUE(camera->GetSprite().HasTarget());
     delete camera;
     EXPECT_TRUE(Camera().remoteCameras.empty());
 }

@@ -248,7 +248,7 @@ TEST_F(CompoundCommandTest, HideAllPictures) {
     EXPECT_EQ(5, countShown());
 }
 
-// A metaroom without a width has no picture. That is no reason to lose the world.
+// A metaroom without a height has no picture. That is no reason to lose the world.
 TEST_F(CompoundCommandTest, CamerasThatSeeNothingOutliveALoad) {
     game.Write("Backgrounds/far.blk", MakeBLK(Drawing(128, 128)));
     CheckScripts({{panel + "pat: cmra 1 \"panel\" 0 5 5 1 40 30 40 30 "
@@ -258,8 +258,8 @@ TEST_F(CompoundCommandTest, CamerasThatSeeNothingOutliveALoad) {
                    ""}});
     SaveAndLoad();
     MainCamera::Instance().Render(0, false, true);
-    CheckScripts({{"rtar 2 7 1 scam targ 1 outv wndw meta game \"somewhere\" 2000 3000 0 outv wndw",
-                   "040"}});
+    CheckScripts({{"rtar 2 7 1 scam targ 1 outv wndh meta game \"somewhere\" 2000 3000 0 outv wndh",
+                   "-130"}});
     MainCamera::Instance().Render(0, false, true);
 }
 
