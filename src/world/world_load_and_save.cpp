@@ -120,12 +120,13 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
     if (options.useBackup && hasArchive) {
         ErrorMessageHandler::NonLocalisable(
             "The newest state of the world '" + name +
-                "' can't be read, so an older one is open.\n\nThe newest isn't lost. It stays as it "
-                "is until you save, and then lies in\n" +
-                keepReplacedAs +
-                "\n\nOnce it can be read again, by a newer version of the game perhaps, give it its "
+                "' can't be read, so an older one is open.\n\nThe newest isn't lost. When this one "
+                "is saved, it is kept as\n" +
+                AbsolutePath(keepReplacedAs) +
+                "\n\nOnce it can be read again, by a newer version of the game perhaps, give it "
+                "its "
                 "old name:\n" +
-                archive,
+                AbsolutePath(archive),
             context);
     }
     return true;

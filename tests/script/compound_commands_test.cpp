@@ -263,7 +263,8 @@ TEST_F(CompoundCommandTest, CamerasThatSeeNothingOutliveALoad) {
     MainCamera::Instance().Render(0, false, true);
 }
 
-// Old worlds of one dialect hold only the file of the pictures that texts and graphs are drawn into.
+// Old worlds of one dialect hold only the file of the pictures that texts and graphs are drawn
+// into.
 TEST_F(CompoundCommandTest, AreDrawnAgainAfterALoad) {
     thisGame.dialect = Dialect::DirectDisplay;
     for (const char* part :

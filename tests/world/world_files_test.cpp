@@ -144,7 +144,7 @@ TEST_F(WorldFiles, KeepTheNewestStateThatNobodyCanRead) {
         EXPECT_FALSE(Load());
         GatheredErrors errors;
         ASSERT_TRUE(Load({.useBackup = true}));
-        EXPECT_NE(std::string::npos, errors.text.find(place + "\n")) << errors.text;
+        EXPECT_NE(std::string::npos, errors.text.find(place.substr(1) + "\n")) << errors.text;
         for (const FailingCall::Kind kind :
              {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
             for (int call = 1, isReached = true; isReached != 0; ++call) {
