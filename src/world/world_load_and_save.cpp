@@ -120,12 +120,11 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
     if (options.useBackup && hasArchive) {
         ErrorMessageHandler::NonLocalisable(
             "The newest state of the world '" + name +
-                "' can't be read, so an older one is open.\n\nThe newest isn't lost. When this one "
-                "is saved, it is kept as\n" +
+                "' can't be read, so an older one is open.\n\n"
+                "The newest isn't lost. When this one is saved, it is kept as\n" +
                 AbsolutePath(keepReplacedAs) +
-                "\n\nOnce it can be read again, by a newer version of the game perhaps, give it "
-                "its "
-                "old name:\n" +
+                "\n\nOnce it can be read again, by a newer version of the game perhaps, "
+                "give it its old name:\n" +
                 AbsolutePath(archive),
             context);
     }

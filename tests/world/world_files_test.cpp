@@ -183,6 +183,16 @@ TEST_F(WorldFiles, SavesInTheOlderForm) {
     EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());
 }
 
+TEST_F(WorldFiles, MayBeOfAnotherDialect) {
+    Configurator::User().Set("CompatibleSaves", "1");
+    thisGame.dialect = Dialect::DirectDisplay;
+    ASSERT_TRUE(Load() && world->Save());
+    thisGame.dialect = Dialect::Standard;
+    GatheredErrors errors;
+    EXPECT_FALSE(Load());
+    EXPECT_NE(std::string::npos, errors.text.find("This game has dialect 0")) << errors.text;
+}
+
 TEST_F(WorldFiles, DoesNotReplaceADamagedWorld) {
     game.Write(File(archiveName), "damaged");
     EXPECT_FALSE(Load());
