@@ -362,6 +362,8 @@ public:
     virtual void Show();
     virtual void Hide();
     virtual bool IsShown() const;
+    // Of all that lie on the same planes.
+    void BringToFront();
     virtual bool IsOnScreen() const;
     // Whether the point meets the agent, and not a transparent pixel where pixels count.
     virtual bool HitTest(Vector2 point, bool forcePixels) const;

@@ -47,9 +47,9 @@ AgentHandle ReadAgentCopy(const std::string& copy, VivarionsArchive::ExportMode 
         agent->DropBadLinks();
         agent->RefreshScreenLayer();
         return agent;
-    } catch (...) {
+    } catch (const std::exception& reason) {
         AgentManager::Instance().DiscardReadAgents(archive);
-        throw;
+        VivarionsArchive::ThrowUnreadable(reason);
     }
 }
 

@@ -113,6 +113,14 @@ void Agent::Hide() {
     ChangeImages(-1, [](EntityImage& shown) { shown.HideFromMainCamera(); });
 }
 
+void Agent::BringToFront() {
+    ChangeImages(-1, [](EntityImage& shown) {
+        if (!shown.IsInMainCamera()) return;
+        shown.HideFromMainCamera();
+        shown.ShowInMainCamera(true);
+    });
+}
+
 bool Agent::IsShown() const {
     const EntityImage* shown = GetMainImage();
     return shown && shown->IsInMainCamera();

@@ -78,6 +78,9 @@ bool AgentManager::Read(VivarionsArchive& archive) {
             throw VivarionsArchive::Exception("An agent stands twice in the archive");
         }
         Register(agent);
+        // The archive has them in the order in which they refer to each other. On one plane the
+        // newest lies on top, and gets the clicks.
+        agent.BringToFront();
     }
     // The player's own hand is the oldest: scripts may have made copies.
     const auto pointer = std::find_if(order.begin(), order.end(), [](const AgentHandle& agent) {

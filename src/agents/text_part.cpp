@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "display/cloned_entity_image.h"
 #include "display/display_engine.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
@@ -235,6 +236,7 @@ void UITextPart::Describe(Record& r) {
         SetMarkedUpText(std::string(markup));
         shownText = edited;
         format.KeepInRange();
+        if (!ClonedEntityImage::HoldsImages(r.Archive())) Draw();
     }
 }
 DERIVED_PERSISTENT_RECORD(UITextPart, UIPartWithClonedImage)

@@ -108,6 +108,9 @@ void UIPartWithClonedImage::ApplyTint(const TintManager* tint, bool onlyCurrentF
 template <class Record>
 void UIPartWithClonedImage::Describe(Record& r) {
     r.Own(upperImage);
+    // It is drawn into again, and as large as the image below it.
+    if (r.Reading() && image && upperImage && !ClonedEntityImage::HoldsImages(r.Archive()))
+        upperImage->ChangeGallery(image->GetGalleryFile(), image->GetOriginalBase(), 1, true);
 }
 DERIVED_PERSISTENT_RECORD(UIPartWithClonedImage, CompoundPart)
 REGISTER_PERSISTENT_CLASS(UIGenerative)
@@ -186,6 +189,7 @@ void UIGraph::Describe(Record& r) {
                 throw VivarionsArchive::Exception("A graph in the archive is damaged");
             }
         }
+        if (!ClonedEntityImage::HoldsImages(r.Archive())) Draw();
     }
 }
 DERIVED_PERSISTENT_RECORD(UIGraph, UIPartWithClonedImage)

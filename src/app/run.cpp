@@ -173,6 +173,7 @@ int Play() {
 
 int App::Run(int argumentCount, char** arguments) {
     KeepFreedMemory();
+    LetStackGrow();
     if (CrashHandler::ShowCrashDialog(product, argumentCount, arguments)) return 0;
     std::string commandLine;
     for (int i = 1; i < argumentCount; ++i)

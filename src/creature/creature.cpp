@@ -237,10 +237,11 @@ std::string Creature::GetShortMoniker() const {
 }
 
 float* Creature::GetLocusAddress(const LocusName& name) {
+    if (name.locus < 0) return GetSpareLocus();
     for (const auto& faculty : faculties) {
         if (float* address = faculty->GetLocusAddress(name)) return address;
     }
-    if (name.organ != LocusName::creature || name.locus < 0) return GetSpareLocus();
+    if (name.organ != LocusName::creature) return GetSpareLocus();
     const auto place = static_cast<std::size_t>(name.locus);
     if (name.tissue == LocusName::drives && place < drives.size()) {
         return drives[place].GetAddress();

@@ -35,7 +35,8 @@ void SkeletalCreature::Trash() {
 
 float* SkeletalCreature::GetLocusAddress(const LocusName& name) {
     float* const known = Creature::GetLocusAddress(name);
-    if (known != GetSpareLocus() || name.organ != LocusName::creature) return known;
+    if (known != GetSpareLocus() || name.organ != LocusName::creature || name.locus < 0)
+        return known;
     const bool emits = name.kind != LocusName::receptor;
     const std::int32_t firstGaitLocus = emits ? 22 : 8;
     if (name.tissue == LocusName::somatic && name.locus == 0 && emits) return muscles.GetAddress();

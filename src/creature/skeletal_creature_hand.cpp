@@ -73,7 +73,7 @@ void SkeletalCreature::FollowPointer() {
     // The pointer itself hangs on the creature's hand.
     const Vector2 mouse = inputEventQueue.GetMousePosition();
     const Point place = MainCamera::Instance().ScreenToWorld(
-        {static_cast<std::int32_t>(mouse.x), static_cast<std::int32_t>(mouse.y)});
+        {KeepInWorld(ToInt32(mouse.x)), KeepInWorld(ToInt32(mouse.y))});
     const Vector2 there{static_cast<float>(place.x), static_cast<float>(place.y)};
     const float way =
         Map::Current()->ShortestDeltaX(GetCentre(), there, downFootPosition.x, there.x);

@@ -280,6 +280,7 @@ void Camera::UpdateView(bool show) {
     if (suspended || (metaRoomChangePending && show)) return;
     ApplyWrapState();
     MoveTo(position);
+    if (IsRemote() && !sprite->HasTarget()) return;
     PrepareView(show);
     ApplyCameraShader();
     DisplayEngine::Instance().RenderView(sprite->CurrentBackground(), sprite->view, !show,

@@ -200,7 +200,6 @@ bool RemoteCamera::Read(VivarionsArchive& archive) {
     LoadRecord record(archive);
     DescribePicture(record);
     UpdateViewRect();
-    if (!sprite->ResizeTarget()) ThrowNoTarget(244);
     // The camera of an imported agent is in no list yet.
     auto& cameras = MainCamera::Instance().remoteCameras;
     if (std::find(cameras.begin(), cameras.end(), this) == cameras.end()) cameras.push_back(this);

@@ -28,7 +28,7 @@ bool CameraSprite::ResizeTarget() {
 }
 
 void CameraSprite::Draw() {
-    if (!target || bounds.IsEmpty()) return;
+    if (bounds.IsEmpty() || !HasTarget()) return;
     DisplayEngine& engine = DisplayEngine::Instance();
     // Its metaroom may wrap only now: a script has changed it, or the camera has just been loaded.
     camera.ApplyWrapState();

@@ -21,6 +21,9 @@ public:
     // Makes a target for the view as it is now; it is shown as large as the bounds. False when
     // there can be none.
     bool ResizeTarget();
+    // A camera that was loaded has none at first. Nor has one that sees nothing, such as a metaroom
+    // without a size.
+    bool HasTarget() { return target || ResizeTarget(); }
     RenderTarget* GetTarget() const { return target; }
 
     Background& CurrentBackground() { return *view.background; }

@@ -13,16 +13,6 @@
 
 REGISTER_PERSISTENT_CLASS(ClonedEntityImage)
 
-namespace {
-
-// Worlds of the direct display first held no images, only their file.
-bool HoldsImages(const VivarionsArchive& archive) {
-    return archive.GetVersion() >= ArchiveVersion::WideImages ||
-           thisGame.dialect != Dialect::DirectDisplay;
-}
-
-}  // namespace
-
 ClonedEntityImage::ClonedEntityImage() {
     usesSharedGallery = false;
 }
@@ -72,6 +62,11 @@ std::uint32_t ClonedEntityImage::GetOriginalBase() const {
 
 void ClonedEntityImage::SetOriginalBase(std::uint32_t base) {
     extraImage = GetAbsoluteBase() - std::min(base, GetAbsoluteBase());
+}
+
+bool ClonedEntityImage::HoldsImages(const VivarionsArchive& archive) {
+    return archive.GetVersion() >= ArchiveVersion::WideImages ||
+           thisGame.dialect != Dialect::DirectDisplay;
 }
 
 bool ClonedEntityImage::Write(VivarionsArchive& archive) {

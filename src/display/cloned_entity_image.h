@@ -18,6 +18,9 @@ public:
     std::uint32_t GetAbsoluteBase() const override;
     std::uint32_t GetOriginalBase() const override;
     void SetOriginalBase(std::uint32_t base);
+    // Worlds of the direct display first held no images, only their file: what was drawn into them
+    // has to be drawn again.
+    static bool HoldsImages(const VivarionsArchive& archive);
     // The images themselves are tinted, not the way they are drawn.
     void ApplyTint() override {}
 

@@ -28,7 +28,10 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& display, const std::str
     Create(view.Width(), view.Height(), background);
     sprite->plane = plane;
     sprite->UpdateBounds(display);
-    if (!sprite->ResizeTarget()) ThrowNoTarget(78);
+    if (!sprite->ResizeTarget()) {
+        throw CameraException(
+            ErrorMessageHandler::Format("display_engine", 17, "RemoteCamera::RemoteCamera"), 78);
+    }
     suspended = false;
 
     if (const Map* map = Map::Current()) {
@@ -49,11 +52,6 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& display, const std::str
 
 RemoteCamera::~RemoteCamera() {
     if (MainCamera* main = MainCamera::Current()) std::erase(main->remoteCameras, this);
-}
-
-void RemoteCamera::ThrowNoTarget(int where) {
-    throw CameraException(
-        ErrorMessageHandler::Format("display_engine", 17, "RemoteCamera::RemoteCamera"), where);
 }
 
 int RemoteCamera::GetMetaRoomID() const {

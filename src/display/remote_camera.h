@@ -38,7 +38,6 @@ public:
 private:
     template <class Record>
     void DescribePicture(Record& record);
-    [[noreturn]] static void ThrowNoTarget(int where);
 
     Point displaySize;
     // Owns nothing.

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "foundation/archive_content.h"
+#include "foundation/this_game.h"
 
 static_assert(std::endian::native == std::endian::little, "archives hold little-endian values");
 
@@ -126,6 +127,13 @@ void VivarionsArchive::Refill() {
     if (plainSize == 0) {
         throw Exception("CRA0006: decompression stream ended before expected");
     }
+}
+
+void VivarionsArchive::ThrowUnreadable(const std::exception& reason) {
+    throw Exception(std::string(reason.what()) +
+                    "\n\nIt is damaged, or comes from a game of another dialect. This game has "
+                    "dialect " +
+                    std::to_string(static_cast<int>(thisGame.dialect)) + ".");
 }
 
 std::int32_t VivarionsArchive::ReadCount(std::int32_t limit) {

@@ -179,6 +179,8 @@ public:
     }
 
     [[noreturn]] static void ThrowWrongClass(const PersistentObject& object);
+    // For whoever gives up an archive in the middle: adds to the reason what may be behind it.
+    [[noreturn]] static void ThrowUnreadable(const std::exception& reason);
 
 private:
     // Throws the catalogue's text for an error of the archive.

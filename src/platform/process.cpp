@@ -2,8 +2,10 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
@@ -118,6 +120,14 @@ DialogScope::DialogScope() {
 
 DialogScope::~DialogScope() {
     waitsForDialog = false;
+}
+
+void LetStackGrow() {
+    constexpr rlim_t enough = 120 << 20;  // the system keeps nearly always more free below it
+    rlimit limit;
+    if (getrlimit(RLIMIT_STACK, &limit) != 0 || limit.rlim_cur >= enough) return;
+    limit.rlim_cur = std::min(limit.rlim_max, enough);
+    setrlimit(RLIMIT_STACK, &limit);
 }
 
 void EndProcess(int exitCode) {

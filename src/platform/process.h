@@ -32,5 +32,9 @@ public:
     DialogScope& operator=(const DialogScope&) = delete;
 };
 
+// For the main thread, before it needs much. The agents of a world may refer to each other in a
+// long row, and each is saved and read inside the one before.
+void LetStackGrow();
+
 // Ends the program at once, without any clean-up.
 [[noreturn]] void EndProcess(int exitCode);

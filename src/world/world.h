@@ -187,7 +187,7 @@ private:
     std::string GetRoomMusic(Vector2 point) const;
     std::string ChooseMusic() const;
     void MakeFirstPlace();
-    void ReadArchive(const std::string& file, LoadOptions options);
+    void ReadArchive(const std::string& file, bool readVersion59As60);
     void BeginWithoutArchive();
     void FinishLoading();
     template <class Record>
@@ -230,8 +230,10 @@ private:
     std::string name;
     bool loaded = false;
     bool reading = false;
-    // The archive on the disk is the one that was loaded: the next save keeps it as the backup.
-    bool backupPending = false;
+    // What the next save does with the archive in whose place it comes: the one that was loaded
+    // becomes the backup, and one that nobody could read gets a name of its own. Empty once that is
+    // done.
+    std::string keepReplacedAs;
     std::future<void> saving;
     std::int32_t pixelFormat = 0;
     std::uint32_t tick = 0;

@@ -140,8 +140,12 @@ void World::MarkFileCreated(const FilePath& file) {
 // The archive's own list names the files that were there when it was written.
 void World::RestoreFromBasement() {
     std::set<std::pair<std::int32_t, std::string>> saved;
-    for (const FilePath& file : filesCreated)
+    for (const FilePath& file : filesCreated) {
         saved.insert(KeyOf(file));
+        // It went there while an older state was open, which didn't know of it.
+        const std::string place = file.Exists() ? "" : file.GetPlaceInWorld();
+        if (!place.empty()) RenameDurably(GetBasementDirectory() + file.GetName(), place);
+    }
     std::vector<FilePath> created;
     for (std::size_t part = 0;; ++part) {
         const std::vector<FilePath> files = ReadList(ListPart(part));

@@ -40,6 +40,13 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
         names, [&](const std::string& known) { return EqualsIgnoringCase(known, name); });
 }
 
+std::string FindFreeName(const std::string& start) {
+    std::string name = start;
+    for (int number = 2; PathExists(name); ++number)
+        name = start + std::to_string(number);
+    return name;
+}
+
 void SortAndDropDuplicates(std::vector<std::string>& names) {
     std::sort(names.begin(), names.end());
     std::vector<std::string> distinct;
@@ -86,22 +93,22 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
         ErrorMessageHandler::Show("archive_error", 11, context);
         return false;
     }
-    backupPending = false;
     SetName(worldName);
+    const std::string folder = GetFolder(name);
+    const std::string archive = folder + GetWorldArchiveName();
+    const std::string backup = archive + ".bak";
+    const std::string file = FileExists(archive) ? archive : folder + olderArchiveName;
+    const bool hasArchive = FileExists(file);
+    keepReplacedAs = FindFreeName(archive + ".unread");
     try {
-        const std::string folder = GetFolder(name);
         CreateFolder(folder);
-        std::string file = folder + GetWorldArchiveName();
-        if (!FileExists(file) && FileExists(folder + olderArchiveName))
-            file = folder + olderArchiveName;
-        const bool hasArchive = FileExists(file);
-        const std::string backup = folder + GetWorldArchiveName() + ".bak";
         // Only a folder without any archive begins a new world: a damaged one must not be replaced.
         if (!hasArchive && !FileExists(backup)) {
             BeginWithoutArchive();
         } else {
-            options.useBackup = options.useBackup || !hasArchive;
-            ReadArchive(options.useBackup ? backup : file, options);
+            const bool useBackup = options.useBackup || !hasArchive;
+            ReadArchive(useBackup ? backup : file, options.readVersion59As60);
+            if (!useBackup) keepReplacedAs = backup;
         }
     } catch (const std::exception& exception) {
         ProgressIndicator::End();
@@ -110,25 +117,35 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
     }
     ProgressIndicator::End();
     FinishLoading();
+    if (options.useBackup && hasArchive) {
+        ErrorMessageHandler::NonLocalisable(
+            "The newest state of the world '" + name +
+                "' can't be read, so an older one is open.\n\n"
+                "The newest isn't lost. When this one is saved, it is kept as\n" +
+                AbsolutePath(keepReplacedAs) +
+                "\n\nOnce it can be read again, by a newer version of the game perhaps, "
+                "give it its old name:\n" +
+                AbsolutePath(archive),
+            context);
+    }
     return true;
 }
 
-void World::ReadArchive(const std::string& file, LoadOptions options) {
+void World::ReadArchive(const std::string& file, bool readVersion59As60) {
     std::ifstream stream(ResolvePath(file), std::ios::binary);
     if (!stream) throw BasicException(FormatFileError("Could not open world archive", file));
     stream.seekg(0, std::ios::end);
     const auto size = static_cast<std::int32_t>(stream.tellg());
     stream.seekg(0);
-    VivarionsArchive archive(stream, options.readVersion59As60);
+    VivarionsArchive archive(stream, readVersion59As60);
     archiveVersion = archive.GetVersion();
     try {
         if (!Read(archive, size))
             throw BasicException(FormatFileError("Could not read world archive", file));
-    } catch (...) {
+    } catch (const std::exception& reason) {
         AgentManager::Instance().DiscardReadAgents(archive);
-        throw;
+        VivarionsArchive::ThrowUnreadable(reason);
     }
-    backupPending = !options.useBackup;
     RestoreFromBasement();
     MoveToAttic();
     ImportFromPorch();
@@ -207,7 +224,7 @@ bool World::BeginSave() {
 // The thread packs and writes the archive while it grows, and goes on when the world does. Without
 // a thread to spare, whoever asks for the end of the save does the work.
 void World::StartSaving(const std::shared_ptr<ArchiveContent>& content) {
-    WorldSnapshot snapshot{content, GetFolder(name), GetWorldArchiveName(), {}, backupPending};
+    WorldSnapshot snapshot{content, GetFolder(name), GetWorldArchiveName(), {}, keepReplacedAs};
     CreateFolder(snapshot.folder);  // somebody may have tidied up while the world was open
     filesInSave = filesToFlush.size();
     for (const FilePath& file : filesToFlush)
@@ -234,7 +251,7 @@ bool World::FinishSave() {
     }
     filesToFlush.erase(filesToFlush.begin(), filesToFlush.begin() + std::ptrdiff_t(filesInSave));
     importsInSave.clear();
-    backupPending = false;
+    keepReplacedAs.clear();
     return true;
 }
 

@@ -40,19 +40,19 @@ void WorldSnapshot::Store() const {
     }
 }
 
-// The complete new archive stands beside the live one. The loaded archive is kept as the backup
-// first; the live name is never without an archive.
+// The complete new archive stands beside the live one. That gets a second name first, when it is to
+// be kept; the live name is never without an archive.
 void WorldSnapshot::InstallArchive(const std::string& temporary) const {
     const std::string live = folder + archiveName;
     const std::string older = folder + World::olderArchiveName;
     const auto fail = [](const char* message, const std::string& path) {
         throw BasicException(World::FormatFileError(message, path));
     };
-    const std::string loaded = FileExists(live) ? live : older;
-    const std::string backup = live + ".bak";
+    const std::string replaced = FileExists(live) ? live : older;
+    const bool isKept = !keepReplacedAs.empty();
     // Somebody may have removed the archive meanwhile. That must not keep the world from the disk.
-    if (keepLoaded && FileExists(loaded) && !KeepUnderSecondName(loaded, backup))
-        fail("Could not update world backup", backup);
+    if (isKept && FileExists(replaced) && !KeepUnderSecondName(replaced, keepReplacedAs))
+        fail("Could not update world backup", keepReplacedAs);
     if (!RenameDurably(temporary, live)) fail("Could not install new world archive", live);
-    if (keepLoaded && loaded == older) DeleteOneFile(older);
+    if (isKept && replaced == older) DeleteOneFile(older);
 }

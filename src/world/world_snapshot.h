@@ -13,7 +13,7 @@ struct WorldSnapshot {
     std::string folder;                       // of the world, ending in a separator
     std::string archiveName;
     std::vector<std::string> createdFiles;  // what the archive needs beside it
-    bool keepLoaded;                        // the archive on the disk becomes the backup
+    std::string keepReplacedAs;             // the name for the archive on the disk, or empty
 
     // Puts a new archive in the place of the old one. Throws what the player should read when that
     // fails; the files then are as they were.

@@ -98,3 +98,16 @@ TEST(WorldLife, SurvivesKillsWhileItIsSaved) {
         EXPECT_EQ(std::string::npos, game.GetOutput().find("World")) << game.GetOutput();
     }
 }
+
+// Each is saved, and read, inside the one that refers to it.
+TEST(WorldLife, HoldsALongRowOfAgents) {
+    GameWithWorld game;
+    game.Enter();
+    EXPECT_EQ("5000\n", game.Ask("seta va01 null reps 5000 new: simp 2 7 1 \"progress\" 1 0 100 "
+                                 "seta va00 targ doif va01 <> null targ va01 seta ov00 va00 endi "
+                                 "seta va01 va00 repe outv totl 2 7 1 save quit"));
+    EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+    game.Enter();
+    EXPECT_EQ("5000\n", game.Ask("outv totl 2 7 1"));
+    game.End(SIGKILL);
+}

@@ -162,7 +162,8 @@ TEST_F(LifeTest, TheBodyActsByItself) {
     Creature& creature = Hatch("first");
     InstallScript({4, 1, 0, 66}, "addv ov00 1");
     CheckScripts(
-        {{With(creature) + "loci 0 1 4 2 1.0 loci 0 1 4 3 1.0 outv loci 1 1 4 16", "1.000000"}});
+        {{With(creature) + "loci 0 1 4 2 1.0 loci 0 1 4 3 1.0 outv loci 1 1 4 16", "1.000000"},
+         {With(creature) + "outv loci 1 1 4 -2147483648", "error 82", failed}});
     Tick(4);
     CheckScripts({{With(creature) + "outv ov00 outv invo", "12"}});
     // One whose script is missing is nothing to be busy with.

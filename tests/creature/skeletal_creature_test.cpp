@@ -1,6 +1,7 @@
 #include "creature/skeletal_creature.h"
 
 #include <cmath>
+#include <limits>
 #include <sstream>
 
 #include "agents/agent_copy.h"
@@ -401,6 +402,10 @@ TEST_F(SkeletalCreatureTest, IsLedByTheHand) {
     const Vector2 pointer = PointerAgentHandle.GetAgentReference().GetPosition();
     EXPECT_NEAR(pointer.x, held.x - 5, 6);
     EXPECT_NEAR(pointer.y, held.y - 10, 6);
+    const float before = creature.GetDownFootPosition().x;
+    inputEventQueue.SetMousePosition({std::numeric_limits<float>::infinity(), 400});
+    Tick(10);
+    EXPECT_GT(creature.GetDownFootPosition().x, before + 10);
     take(other);
     Tick(2);
     EXPECT_FALSE(creature.IsHoldingHands());

@@ -6,7 +6,9 @@
 #include "display/display_fixture.h"
 #include "display/remote_camera.h"
 #include "foundation/archive.h"
+#include "images/bytes.h"
 #include "images/shared_gallery.h"
+#include "images/sprite_formats.h"
 #include "map/map.h"
 #include "world/world.h"
 
@@ -99,9 +101,39 @@ TEST_F(SavedCameraTest, BringTheCamerasInsideTheWorld) {
     EXPECT_EQ(camera->GetViewRect(), (Rect{5100, 1100, 5300, 1200}));
     EXPECT_EQ(camera->GetSprite().Bounds(), (Rect{1600, 1300, 1700, 1350}));
     EXPECT_EQ(camera->GetSprite().plane, 7);
-    EXPECT_NE(camera->GetSprite().GetTarget(), nullptr);
+    EXPECT_TRUE(camera->GetSprite().HasTarget());
     delete camera;
     EXPECT_TRUE(Camera().remoteCameras.empty());
+}
+
+// Where it lies on top the newest gets the clicks, in whatever order the archive has them.
+TEST_F(SavedCameraTest, SeeTheNewestAgentOnTop) {
+    AgentManager& agents = AgentManager::Instance();
+    std::vector<std::unique_ptr<Bitmap>> dots;
+    for (const std::uint16_t colour : {red565, blue565, green565})
+        dots.push_back(MakeBitmap(8, 8, colour));
+    folder.Write(
+        "Images/dot.s16",
+        AsText(EncodeSpriteFile(
+            PixelsAre565, std::vector<Bitmap*>{dots[0].get(), dots[1].get(), dots[2].get()})));
+    std::vector<AgentHandle> made;
+    for (int colour = 0; colour < 3; ++colour) {
+        made.push_back(agents.CreateSimpleAgent({2, 7, 1}, "dot", 1, colour, 5));
+        made.back().GetAgentReference().MoveTo({1600, 1300});
+    }
+    made[0].GetAgentReference().objectVariables[0] = VEXOVar(made[2]);
+    made.clear();
+    for (const int version : {66, 41}) {
+        EXPECT_EQ(Sketch(RenderWindow(), {100, 100, 104, 101}), "gggg\n") << version;
+        std::stringstream saved;
+        VivarionsArchive writer(saved, version);
+        agents.Write(writer, {});
+        writer.Finish();
+        agents.KillAllAgents();
+        VivarionsArchive reader(saved);
+        ASSERT_TRUE(agents.Read(reader));
+    }
+    EXPECT_EQ(Sketch(RenderWindow(), {100, 100, 104, 101}), "gggg\n");
 }
 
 TEST_F(SavedCameraTest, SeeOnOverTheSeam) {

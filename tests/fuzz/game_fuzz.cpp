@@ -1,3 +1,5 @@
+#include <iostream>
+
 #include "display/main_camera.h"
 #include "fuzz/script_maker.h"
 #include "fuzz/started_game.h"
@@ -5,7 +7,7 @@
 #include "script/vexo_machine.h"
 
 // Runs any commands at all in the whole starter game, which goes on meanwhile: among its creatures,
-// its basket, its boards and its sounds.
+// its basket, its boards and its sounds. Whatever they have made of the world, it opens again.
 
 namespace {
 
@@ -22,24 +24,9 @@ ScriptMaterial material{
                 "rtar 2 2 1", "rtar 3 1 1", "rtar 2 60 1", "rtar 2 61 1", "rtar 2 40 1",
                 "rtar 3 3 0", "rtar 2 1 12"}};
 
-}  // namespace
-
-extern "C" int LLVMFuzzerInitialize(int*, char***) {
-    static const StartedGame started;
-    game = &started;
-    archive = started.saved->Close();
-    material.numbers.insert(material.numbers.end(),
-                            {"2", "3", "4", "7", "10", "255", "1000.0", "1600.0"});
-    return 0;
-}
-
-extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    Choices choices(data, size);
+void RunAnything(Choices& choices) {
     const ScriptHandle script = Orderiser().OrderFromVXS(ScriptMaker(choices, material).Make());
-    if (!script) return 0;
-    World world;
-    if (!game->Restore(world, archive)) std::abort();
-
+    if (!script) return;
     std::ostringstream output;
     VEXOMachine machine;
     machine.SetOutput(&output);
@@ -56,5 +43,34 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         game->Tick();
     }
     MainCamera::Instance().Render(0.05f, true, true);
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerInitialize(int*, char***) {
+    static const StartedGame started;
+    game = &started;
+    archive = started.saved->Close();
+    material.numbers.insert(material.numbers.end(),
+                            {"2", "3", "4", "7", "10", "255", "1000.0", "1600.0"});
+    return 0;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    Choices choices(data, size);
+    std::ostringstream saved;
+    {
+        World world;
+        if (!game->Restore(world, archive)) std::abort();
+        RunAnything(choices);
+        VivarionsArchive writer(saved, VivarionsArchive::currentVersion);
+        if (!world.Write(writer)) std::abort();
+        writer.Finish();
+    }
+    World world;
+    if (!game->Restore(world, saved.str())) {
+        std::cerr << game->problem << std::endl;
+        std::abort();
+    }
     return 0;
 }

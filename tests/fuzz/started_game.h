@@ -65,7 +65,8 @@ public:
         VivarionsArchive reader(stream);
         try {
             if (world.Read(reader, int(archive.size()))) return true;
-        } catch (const std::exception&) {
+        } catch (const std::exception& exception) {
+            problem = exception.what();
         }
         AgentManager::Instance().DiscardReadAgents(reader);
         return false;
@@ -73,6 +74,7 @@ public:
 
     const TemporaryFolder folder;
     std::optional<OpenedArchive> saved;
+    mutable std::string problem;  // of the last world that couldn't be read
 
 private:
     SharedState begun;

@@ -21,6 +21,8 @@ protected:
         game.Write("Images/font.s16", MakeS16(font));
         game.Write("Images/cursor.s16", MakeS16(std::vector(12, Drawing(3, 8, 0xFF00FFFF))));
         game.Write("Images/panel.s16", MakeS16({Drawing(100, 60, 0xFF402010)}));
+        game.Write("Images/large.s16",
+                   MakeS16({Drawing(10, 10, 0xFF402010), Drawing(60, 40, 0xFF402010)}));
         game.Write("Images/blnk.s16", MakeS16({Drawing(1, 1)}));
         inputEventQueue.EndTick();
     }
@@ -244,6 +246,51 @@ TEST_F(CompoundCommandTest, HideAllPictures) {
     EXPECT_EQ(0, countShown());
     CheckScripts({{"rtar 2 7 1 show 1 outv show", "1"}});
     EXPECT_EQ(5, countShown());
+}
+
+// A metaroom without a height has no picture. That is no reason to lose the world.
+TEST_F(CompoundCommandTest, CamerasThatSeeNothingOutliveALoad) {
+    game.Write("Backgrounds/far.blk", MakeBLK(Drawing(128, 128)));
+    CheckScripts({{panel + "pat: cmra 1 \"panel\" 0 5 5 1 40 30 40 30 "
+                           "setv game \"nowhere\" addm 2000 2000 1000 0 \"far\" "
+                           "setv game \"somewhere\" addm 2000 3000 128 128 \"far\" "
+                           "scam targ 1 meta game \"nowhere\" 2000 2000 0",
+                   ""}});
+    SaveAndLoad();
+    MainCamera::Instance().Render(0, false, true);
+    CheckScripts({{"rtar 2 7 1 scam targ 1 outv wndh meta game \"somewhere\" 2000 3000 0 outv wndh",
+                   "-130"}});
+    MainCamera::Instance().Render(0, false, true);
+}
+
+// Old worlds of one dialect hold only the file of the pictures that texts and graphs are drawn
+// into.
+TEST_F(CompoundCommandTest, AreDrawnAgainAfterALoad) {
+    thisGame.dialect = Dialect::DirectDisplay;
+    for (const char* part :
+         {"pat: fixd 1 \"large\" 1 0 0 1 \"font\" part 1 ptxt \"ABC\"",
+          "pat: grph 1 \"large\" 1 0 0 1 9 part 1 grpl 0 255 0 0 9 grpv 0 5 grpv 0 5"}) {
+        CheckScripts({{panel + part, ""}});
+        std::vector<std::string> drawings;
+        for (const int version : {VivarionsArchive::currentVersion, 41}) {
+            const AgentHandle agent = ReadAgentCopy(
+                WriteAgentCopy(FindBalls().back(), VivarionsArchive::ExportMode::CutOut, version),
+                VivarionsArchive::ExportMode::CutOut);
+            std::string& drawing = drawings.emplace_back();
+            agent.GetCompoundAgentReference().GetPart(1)->ChangeImages([&](EntityImage& image) {
+                if (!image.GetSprite().privateGallery) return;
+                Bitmap& canvas = *image.GetGallery()->GetBitmap(0);
+                for (int y = 0; y < canvas.height; ++y) {
+                    for (int x = 0; x < canvas.width; ++x)
+                        drawing += canvas.IsTransparentAt(x, y) ? '.' : 'x';
+                    drawing += '\n';
+                }
+            });
+            AgentManager::Instance().KillAgent(agent);
+        }
+        EXPECT_NE(std::string::npos, drawings[0].find('x'));
+        EXPECT_EQ(drawings[0], drawings[1]);
+    }
 }
 
 // All kinds of parts, in the middle of an edit, and a copy that goes on with it.

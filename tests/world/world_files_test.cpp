@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <functional>
 #include <memory>
 
 #include "agents/agent_copy.h"
@@ -50,6 +51,15 @@ protected:
     int Variable(const char* name) { return world->GetGameVar(name).GetInteger(); }
     static std::string File(const std::string& name) {
         return FilePath("Home", DirectoryKind::Worlds).GetLocation() + "/" + name;
+    }
+
+    // What it returns there, or -1 when the child ends before.
+    static int InChild(const std::function<int()>& step) {
+        const pid_t child = fork();
+        if (child == 0) _exit(step());
+        int status = 0;
+        waitpid(child, &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
 
     GameFolder game;
@@ -120,6 +130,47 @@ TEST_F(WorldFiles, KeepsABackup) {
     EXPECT_TRUE(Load()) << "only the backup is left";
 }
 
+// It may be whole: made by a newer version, or on a disk that failed for a moment. With it stay the
+// files that an older state knows nothing of.
+TEST_F(WorldFiles, KeepTheNewestStateThatNobodyCanRead) {
+    const std::string live = File(archiveName), unread = live + ".unread";
+    ASSERT_TRUE(Load() && world->Save() && Load());
+    game.Write(File("Genetics/born.gen"), "dna3gend");
+    world->MarkFileCreated({"born.gen", DirectoryKind::Genetics});
+    world->SetTick(5);
+    ASSERT_TRUE(world->Save());
+    const std::string newest = game.Read(live);
+    for (const std::string& place : {unread, unread + "2"}) {
+        game.Write(live, "from the future");
+        EXPECT_FALSE(Load());
+        GatheredErrors errors;
+        ASSERT_TRUE(Load({.useBackup = true}));
+        EXPECT_NE(std::string::npos, errors.text.find(place.substr(1) + "\n")) << errors.text;
+        for (const FailingCall::Kind kind :
+             {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
+            for (int call = 1, isReached = true; isReached != 0; ++call) {
+                isReached = InChild([&] {
+                    FailingCall::Arm(call, kind);
+                    world->Save();
+                    return FailingCall::WasReached();
+                });
+                EXPECT_TRUE(game.Read(live) == "from the future" ||
+                            game.Read(place) == "from the future")
+                    << call;
+                game.Write(live, "from the future");
+            }
+        }
+        ASSERT_TRUE(world->Save() && world->Save());
+        EXPECT_EQ("from the future", game.Read(place));
+        ASSERT_TRUE(Load());
+        EXPECT_EQ(0u, world->GetTick());
+    }
+    game.Write(live, newest);
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(5u, world->GetTick());
+    EXPECT_TRUE(game.Has(File("Genetics/born.gen")));
+}
+
 // For players who go back to an older engine.
 TEST_F(WorldFiles, SavesInTheOlderForm) {
     Configurator::User().Set("CompatibleSaves", "1");
@@ -131,6 +182,16 @@ TEST_F(WorldFiles, SavesInTheOlderForm) {
     EXPECT_EQ(7u, world->GetTick());
     EXPECT_EQ("hello", world->GetGameVar("text").GetString());
     EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());
+}
+
+TEST_F(WorldFiles, MayBeOfAnotherDialect) {
+    Configurator::User().Set("CompatibleSaves", "1");
+    thisGame.dialect = Dialect::DirectDisplay;
+    ASSERT_TRUE(Load() && world->Save());
+    thisGame.dialect = Dialect::Standard;
+    GatheredErrors errors;
+    EXPECT_FALSE(Load());
+    EXPECT_NE(std::string::npos, errors.text.find("This game has dialect 0")) << errors.text;
 }
 
 TEST_F(WorldFiles, DoesNotReplaceADamagedWorld) {
@@ -196,13 +257,6 @@ TEST_F(WorldFiles, SavesWhatItIsAtThatMoment) {
 // the disk each time, and the new one when it was said to be there.
 TEST_F(WorldFiles, AreWholeAtEveryMoment) {
     constexpr int oldTick = 1, newTick = 2, notSaved = 0, saved = 1, untried = 2;
-    const auto inChild = [](const auto& step) {
-        const pid_t child = fork();
-        if (child == 0) _exit(step());
-        int status = 0;
-        waitpid(child, &status, 0);
-        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-    };
     ASSERT_TRUE(Load());
     world->SetTick(oldTick);
     ASSERT_TRUE(world->Save() && Load());
@@ -211,13 +265,13 @@ TEST_F(WorldFiles, AreWholeAtEveryMoment) {
     for (const FailingCall::Kind kind : {FailingCall::Kind::refused, FailingCall::Kind::killed}) {
         int outcome = notSaved;
         for (int call = 1; outcome != untried; ++call) {
-            outcome = inChild([&] {
+            outcome = InChild([&] {
                 world->SetTick(newTick);
                 FailingCall::Arm(call, kind);
                 const bool isSaved = world->Save();
                 return !FailingCall::WasReached() ? untried : isSaved ? saved : notSaved;
             });
-            const int tick = inChild([&] { return Load() ? int(world->GetTick()) : -1; });
+            const int tick = InChild([&] { return Load() ? int(world->GetTick()) : -1; });
             EXPECT_TRUE(tick == newTick || (tick == oldTick && outcome == notSaved))
                 << "call " << call << " gives " << outcome << " and tick " << tick;
             EXPECT_TRUE(!game.Has(backup) || game.Read(backup) == good) << call;

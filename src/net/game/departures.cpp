@@ -63,12 +63,15 @@ bool TakeOut(const Travellers& travellers) {
     return true;
 }
 
-// The backup may be older than a journey that the world itself knows of.
-bool BackupHasLeaver(const std::string& sentFile) {
-    const std::string backup =
-        World::GetFolder(World::Current()->GetName()) + World::GetWorldArchiveName() + ".bak";
-    return FileExists(backup) && GetFileStamp(ResolvePath(backup)).lastWriteTime <
-                                     GetFileStamp(ResolvePath(sentFile)).lastWriteTime;
+// The backup, and others that are kept, may be older than a journey that the world itself knows of.
+bool OlderStateHasLeaver(const std::string& sentFile) {
+    const std::string folder = World::GetFolder(World::Current()->GetName());
+    const std::int64_t left = GetFileStamp(ResolvePath(sentFile)).lastWriteTime;
+    std::vector<std::string> states;
+    FileList::Gather(folder, states, World::GetWorldArchiveName() + std::string(".*"));
+    return std::ranges::any_of(states, [&](const std::string& state) {
+        return GetFileStamp(ResolvePath(folder + state)).lastWriteTime < left;
+    });
 }
 
 }  // namespace
@@ -94,7 +97,7 @@ void TakeOutWhoHasLeft() {
     });
     std::erase_if(departures, [](const auto& departure) { return !TakeOut(departure.second); });
     for (const auto& [path, moniker] : sent)
-        if (!departures.contains(moniker) && !BackupHasLeaver(path)) DeleteOneFile(path);
+        if (!departures.contains(moniker) && !OlderStateHasLeaver(path)) DeleteOneFile(path);
 }
 
 bool PutAwaySentFile(const std::string& path) {
