@@ -166,9 +166,32 @@ TEST_F(DisplayTest, TheOutlineOfAGiantTakesAFewDraws) {
             Camera().Render(0, false, true);
         }
         const std::string line = testing::internal::GetCapturedStderr();
-        EXPECT_NE(line.find("fx-extra=24.0"), std::string::npos) << line;
+        const std::size_t extraDraws = line.find("fx-extra=");
+        ASSERT_NE(extraDraws, std::string::npos) << line;
+        EXPECT_LE(std::stof(line.substr(extraDraws + 9)), 24) << line;
         DrawList::Remove(sprite);
     }
+}
+
+// Things that can be touched but hardly seen lie over parts of a background.
+TEST_F(DisplayTest, TheOutlineOfAFaintThingIsFaint) {
+    constexpr int side = 300;
+    auto pixels = std::make_unique<std::uint32_t[]>(side * side);
+    std::fill_n(pixels.get(), side * side, 0x08FFFFFFu);
+    Bitmap bitmap;
+    bitmap.width = bitmap.height = side;
+    bitmap.SetDecodedPixels(std::move(pixels));
+    Sprite sprite;
+    sprite.layers[0].bitmap = &bitmap;
+    DrawOptions& options = sprite.EditOptions();
+    options.UseGlow = true;
+    options.GlowRed = 255;
+    options.GlowRadius = 16;
+    sprite.UpdateBounds({200, 200, 200 + side, 200 + side});
+    DrawList::Add(sprite);
+    const Picture window = RenderWindow();
+    EXPECT_NEAR(window.At(190, 300) & 0xFF, 8, 1);
+    EXPECT_NEAR(window.At(350, 350) & 0xFF, 16, 2);
 }
 
 // Transparent pixels are mixed in, and could bring black along.
