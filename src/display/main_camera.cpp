@@ -64,6 +64,12 @@ bool MainCamera::Render(float elapsedMs, bool update, bool force) {
     return true;
 }
 
+bool MainCamera::HasNewLook() {
+    PrepareView(true);
+    const std::uint64_t look = DrawList::GetLook(sprite->view);
+    return std::exchange(lastLook, look) != look;
+}
+
 void MainCamera::Tick() {
     // While somebody moves the view it doesn't go back to the agent, which may get out of sight.
     const bool nudged = std::exchange(nudgedThisTick, false);
@@ -94,9 +100,11 @@ void MainCamera::PrepareView(bool show) {
     DrawableObjectHandler& view = sprite->view;
     view.interfaceSize = interfaceViewSize == Point{} ? GetViewSize() : interfaceViewSize;
     view.pointer = world.GetPointerPosition();
-    if (!show) return;
-    if (const auto shaders = world.TakeChangedShaders()) {
+    if (!show) {
+        needsRedraw = true;
+    } else if (const auto shaders = world.TakeChangedShaders()) {
         DisplayEngine::Instance().SetFullscreenShaders(*shaders);
+        needsRedraw = true;
     }
 }
 
