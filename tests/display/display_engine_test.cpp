@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <cmath>
+#include <functional>
 
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
@@ -232,6 +233,48 @@ TEST_F(DisplayTest, SmoothEdgesKeepTheirColour) {
                 DrawList::Remove(sprite);
             }
         }
+    }
+}
+
+// While the world is paused, frames are drawn only then.
+TEST_F(DisplayTest, KnowsWhetherItWouldShowSomethingElse) {
+    const auto first = MakeBitmap(20, 20, red565), second = MakeBitmap(20, 20, green565);
+    const auto twin = MakeBitmap(20, 20, green565);
+    Sprite sprite;
+    sprite.layers[0].bitmap = first.get();
+    sprite.UpdateBounds({100, 100, 120, 120});
+    const struct {
+        const char* name;
+        std::function<void()> change;
+        bool isSeen = true;
+    } steps[] = {
+        {"shown", [&] { DrawList::Add(sprite); }},
+        {"placed where it is",
+         [&] {
+             sprite.UpdateBounds({100, 100, 120, 120});
+         },
+         false},
+        {"moved",
+         [&] {
+             sprite.UpdateBounds({101, 100, 121, 120});
+         }},
+        {"another image", [&] { sprite.layers[0].bitmap = second.get(); }},
+        {"an image that looks the same", [&] { sprite.layers[0].bitmap = twin.get(); }, false},
+        {"drawn into", [&] { Engine().DrawLineToBitmap(*twin, 0, 0, 9, 0, 255, 0, 0); }},
+        {"faint", [&] { sprite.useTransparency = true, sprite.transparency = 100; }},
+        {"mirrored", [&] { sprite.layers[0].mirror = true; }},
+        {"tinted", [&] { sprite.tintOn = true, sprite.tint.red = 200; }},
+        {"outlined", [&] { sprite.EditOptions().UseGlow = true; }},
+        {"outlined as it is", [&] { sprite.EditOptions().UseGlow = true; }, false},
+        {"a wider outline", [&] { sprite.EditOptions().GlowRadius = 3; }},
+        {"on the screen", [&] { sprite.SetScreenLayer(ScreenLayer::Screen); }},
+        {"gone", [&] { DrawList::Remove(sprite); }},
+    };
+    Camera().HasNewLook();
+    for (const auto& step : steps) {
+        step.change();
+        EXPECT_EQ(Camera().HasNewLook(), step.isSeen) << step.name;
+        EXPECT_FALSE(Camera().HasNewLook()) << step.name;
     }
 }
 

@@ -48,7 +48,8 @@ bool SDLDisplayEngine::OpenRenderer() {
 void SDLDisplayEngine::CreateRenderer() {
     const char* const any = nullptr;
     renderer = SDL_CreateRenderer(window, settings.hardware ? any : SDL_SOFTWARE_RENDERER);
-    replacesOpenGL = IsSlowOpenGL(renderer);
+    const bool isChosen = SDL_GetHint(SDL_HINT_RENDER_DRIVER) != nullptr;
+    replacesOpenGL = !isChosen && IsSlowOpenGL(renderer);
     if (!replacesOpenGL) return;
     // The software renderer takes a fraction of the time, unless its pictures go through OpenGL.
     SDL_DestroyRenderer(renderer);
