@@ -480,11 +480,8 @@ def pause():
 
 
 def spot():
-    """As good as nothing: it lies over the trunk of the apple tree, and over the hives, so that one can touch them.
-
-    An outline under the hand is made of many copies: with more than 1 of 255 it would be seen.
-    """
-    unseen = 'fill="#fff" fill-opacity="0.004"'
+    """As good as nothing: it lies over the trunk of the apple tree, and over the hives, so that one can touch them."""
+    unseen = 'fill="#fff" fill-opacity="0.01"'
     return [svg(240, 300, f'<path d="M66,0 H150 C158,190 172,270 238,300 H0 C54,275 56,185 66,0 Z" {unseen}/>'),
             svg(180, 140, f'<path d="M6,110 V60 Q46,-30 86,60 V110 Z M108,110 V66 Q142,-16 176,66 V110 Z" {unseen}/>')]
 

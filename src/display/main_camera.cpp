@@ -58,8 +58,9 @@ bool MainCamera::Render(float elapsedMs, bool update, bool force) {
     if (resetCount != lastResetCount || engine.NeedsRedrawEveryFrame()) needsRedraw = true;
     if (!force && !needsRedraw) return false;
     // Without a window to draw into, the next frame tries again.
-    needsRedraw = !engine.CanRender();
-    if (!needsRedraw) UpdateView(!progressShown);
+    const bool canRender = engine.CanRender();
+    if (canRender) UpdateView(!progressShown);
+    needsRedraw = !canRender;
     lastResetCount = resetCount;
     return true;
 }
