@@ -267,8 +267,6 @@ std::optional<Found> PathCache::LookIn(const std::string& folder, const std::str
         return std::nullopt;
     }
     const Listing* listing = Current(folder, status);
-    // After a change of our own the listing is old, but only for a few names.
-    if (!listing && rests != 0 && !listings.contains(folder)) listing = Read(folder, status);
     if (!listing) {
         // The usual spelling needs no listing, which in a folder of thousands of files is dear.
         struct stat exact;
