@@ -12,6 +12,7 @@
 #include "foundation/debug_aids.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "platform/paths.h"
 #include "script/scriptorium.h"
 #include "world/world.h"
 
@@ -195,6 +196,7 @@ void AgentManager::UpdateFloatingLayers() {
 // ---- Ticks --------------------------------------------------------------------------------------
 
 void AgentManager::Update() {
+    const FoldersAtRest rest;  // what other programs change in them shows in the next tick
     const std::vector<PendingGlobalEvent> events = std::move(pendingEvents);
     pendingEvents.clear();
     for (const PendingGlobalEvent& event : events)

@@ -119,6 +119,17 @@ AgentHandle AgentManager::GetByClassifier(const Classifier& pattern, std::size_t
 
 AgentHandle AgentManager::FindNextByClassifier(const AgentHandle& from, const Classifier& pattern,
                                                bool backwards) const {
+    const auto* agent = static_cast<const Agent*>(from.GetIdentity());
+    if (agent && agent->listSlot >= 0 && IsPrefix(pattern) &&
+        agent->GetClassifier().Matches(pattern)) {
+        // Most often it is a neighbour in the same class. Before the first place comes the largest
+        // number, behind the last.
+        const std::vector<Agent*>& group = agent->classGroup->agents;
+        const std::size_t step = backwards ? std::size_t(-1) : 1;
+        for (std::size_t place = agent->classSlot + step; place < group.size(); place += step) {
+            if (group[place]) return group[place];
+        }
+    }
     Agent* first = nullptr;
     Agent* last = nullptr;
     Agent* before = nullptr;

@@ -51,6 +51,12 @@ bool IsOccluded() {
     return !window || (SDL_GetWindowFlags(window) & covered) != 0;
 }
 
+// In a paused world hardly anything but the hand moves, and that only with the mouse.
+bool IsPictureAtRest() {
+    const World* const world = World::Current();
+    return world && world->paused && !MainCamera::Instance().HasNewLook();
+}
+
 // While a debugger holds the game before an instruction, the window still answers, and so do
 // requests. The Pause key ends the stepping, and so does closing the window.
 void HandleEventsOfHeldGame() {
@@ -150,7 +156,8 @@ void MainLoop::Round() {
         answeredRequest &&
         SDL_GetTicksNS() - lastPresent >= std::uint64_t(gameTime.tickLength) * millisecond;
     const std::uint64_t renderStart = SDL_GetTicksNS();
-    const bool presented = Render(ticked || hadEvent || isFrameForced);
+    const bool isTickSeen = ticked && !IsPictureAtRest();
+    const bool presented = Render(isTickSeen || hadEvent || isFrameForced);
     hadEvent = false;
     ReportStall(renderStart, presented);
     CountSkippedFrames();

@@ -86,7 +86,7 @@ private:
         }
         // A graphics card that only SDL's renderer can use is still better than none.
         const auto* plain = Try<SDLDisplayEngine>();
-        if (plain && !plain->IsSoftware()) {
+        if (plain && (!plain->IsSoftware() || plain->ReplacesOpenGL())) {
             plain->LogRendererInfo(" (GPU device was software)");
             return true;
         }

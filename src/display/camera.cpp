@@ -96,6 +96,7 @@ void Camera::BackgroundChanged(const Gallery& gallery) {
     for (Background* background : {&sprite->CurrentBackground(), &sprite->PreviousBackground()}) {
         if (background->GetGallery() == &gallery) background->UpdateSize();
     }
+    needsRedraw = true;
     UpdateViewRect();
 }
 

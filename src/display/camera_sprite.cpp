@@ -27,6 +27,12 @@ bool CameraSprite::ResizeTarget() {
     return target != nullptr;
 }
 
+// Nobody compares the pictures of another place.
+std::uint64_t CameraSprite::GetLook() const {
+    static std::uint64_t look = 0;
+    return ++look;
+}
+
 void CameraSprite::Draw() {
     if (bounds.IsEmpty() || !HasTarget()) return;
     DisplayEngine& engine = DisplayEngine::Instance();

@@ -17,6 +17,7 @@ public:
     ~CameraSprite() override;
 
     void Draw() override;
+    std::uint64_t GetLook() const override;
 
     // Makes a target for the view as it is now; it is shown as large as the bounds. False when
     // there can be none.

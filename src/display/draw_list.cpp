@@ -363,6 +363,21 @@ void DrawList::RenderPass(const DrawableObjectHandler& view) {
     }
 }
 
+std::uint64_t DrawList::GetLook(const DrawableObjectHandler& view) {
+    Drawables seen = FindInView(view);
+    const Drawables onScreen = Sorted(Get().onScreen);
+    seen.insert(seen.end(), onScreen.begin(), onScreen.end());
+    std::uint64_t look = 0;
+    for (const DrawableObject* drawable : seen) {
+        const Rect& place = drawable->Bounds();
+        look = MixIn(look, drawable->listing.serial);
+        look = MixIn(look, CellKey(place.left, place.top));
+        look = MixIn(look, CellKey(place.right, place.bottom));
+        look = MixIn(look, drawable->GetLook());
+    }
+    return look;
+}
+
 void DrawList::RenderSprites(const DrawableObjectHandler& view) {
     Tables& tables = Get();
     Refresh(tables);

@@ -44,6 +44,8 @@ public:
     static void RenderPass(const DrawableObjectHandler& view);
     // Draws what floats on the screen over it. For the window only.
     static void RenderSprites(const DrawableObjectHandler& view);
+    // A number that is another one when the window's view would draw something else than before.
+    static std::uint64_t GetLook(const DrawableObjectHandler& view);
 
 private:
     friend class DrawableObject;

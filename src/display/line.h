@@ -26,6 +26,7 @@ public:
                                         int plane);
 
     void Draw() override;
+    std::uint64_t GetLook() const override { return 0; }  // it never changes
 
 private:
     Line(Point start, Point end, const LineStyle& style, int plane);

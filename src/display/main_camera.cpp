@@ -58,10 +58,17 @@ bool MainCamera::Render(float elapsedMs, bool update, bool force) {
     if (resetCount != lastResetCount || engine.NeedsRedrawEveryFrame()) needsRedraw = true;
     if (!force && !needsRedraw) return false;
     // Without a window to draw into, the next frame tries again.
-    needsRedraw = !engine.CanRender();
-    if (!needsRedraw) UpdateView(!progressShown);
+    const bool canRender = engine.CanRender();
+    if (canRender) UpdateView(!progressShown);
+    needsRedraw = !canRender;
     lastResetCount = resetCount;
     return true;
+}
+
+bool MainCamera::HasNewLook() {
+    PrepareView(true);
+    const std::uint64_t look = DrawList::GetLook(sprite->view);
+    return std::exchange(lastLook, look) != look;
 }
 
 void MainCamera::Tick() {
@@ -94,9 +101,11 @@ void MainCamera::PrepareView(bool show) {
     DrawableObjectHandler& view = sprite->view;
     view.interfaceSize = interfaceViewSize == Point{} ? GetViewSize() : interfaceViewSize;
     view.pointer = world.GetPointerPosition();
-    if (!show) return;
-    if (const auto shaders = world.TakeChangedShaders()) {
+    if (!show) {
+        needsRedraw = true;
+    } else if (const auto shaders = world.TakeChangedShaders()) {
         DisplayEngine::Instance().SetFullscreenShaders(*shaders);
+        needsRedraw = true;
     }
 }
 

@@ -26,6 +26,8 @@ public:
     // Once for each frame. False when nothing had changed. With update, the player's scrolling and
     // smooth pans go on.
     bool Render(float elapsedMs, bool update, bool force);
+    // Whether the next frame would show something else than when this was last asked.
+    bool HasNewLook();
     // Once for each tick of the world: follows the tracked agent.
     void Tick() override;
     // Goes to a metaroom by one of the transitions 1 to 6, or at once.
@@ -78,6 +80,7 @@ private:
 
     Point interfaceViewSize;
     int lastResetCount = 0;
+    std::uint64_t lastLook = 0;
 
     // Of scrolling by edges and keys: what the last frames left over.
     Vector2 nudgeFraction;

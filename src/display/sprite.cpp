@@ -5,6 +5,8 @@
 
 #include "display/display_engine.h"
 #include "display/sprite_placement.h"
+#include "display/texture_pixels.h"
+#include "foundation/numbers.h"
 #include "images/bitmap.h"
 #include "images/gallery.h"
 #include "images/shared_gallery.h"
@@ -108,6 +110,17 @@ void Sprite::Draw() {
         layerOptions.Transparency = transparency;
         engine.DrawImageWithOptions(screenPosition, *layer.bitmap, layerOptions);
     }
+}
+
+std::uint64_t Sprite::GetLook() const {
+    std::uint64_t look = MixIn(shaderEdits, tintOn ? TintKey(&tint) : 0);
+    look = MixIn(look, static_cast<std::uint32_t>(useTransparency ? transparency : 0));
+    for (const Layer& layer : layers) {
+        if (!layer.shown || !layer.bitmap) continue;
+        look = MixIn(look, layer.bitmap->GetLook());
+        look = MixIn(look, mirrorAll | flipAll << 1 | layer.mirror << 2 | layer.flip << 3);
+    }
+    return options.HasEffects() ? MixIn(look, options.GetLook()) : look;
 }
 
 void Sprite::DrawLayers() {

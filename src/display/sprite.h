@@ -36,6 +36,7 @@ public:
     ~Sprite() override;
 
     void Draw() override;
+    std::uint64_t GetLook() const override;
     // The box is the image's place and size: right and bottom are x + width and y + height.
     void UpdateBounds(const Rect& box) override;
     Rect GetBounds() const override;
@@ -68,6 +69,7 @@ public:
     const Shader& GetShader() const { return shader; }
     Shader& EditShader() {
         BoundsChanged();
+        ++shaderEdits;
         return shader;
     }
 
@@ -82,4 +84,5 @@ private:
 
     DrawOptions options;
     Shader shader;
+    std::uint32_t shaderEdits = 0;
 };

@@ -42,6 +42,12 @@ inline std::int32_t ToInt32(double value) {
     return TruncToInt32(value);
 }
 
+// One number for many, to tell whether any of them has changed.
+inline std::uint64_t MixIn(std::uint64_t mixed, std::uint64_t number) {
+    mixed = (mixed ^ number) * 0x9E3779B97F4A7C15;
+    return mixed ^ mixed >> 32;
+}
+
 // The number that a text begins with, white space before it skipped; 0 when there is none.
 // Integers saturate at 32 bits. A decimal point is always ".".
 std::int32_t ToInt32(std::string_view text);

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
+#include <vector>
 
 #include "foundation/archive.h"
+#include "foundation/numbers.h"
 #include "images/bytes.h"
 #include "images/image_codecs.h"
 #include "images/pixel.h"
@@ -77,6 +80,16 @@ bool Bitmap::IsTransparentAt(std::int32_t x, std::int32_t y) {
         return !decoded || decoded[at] >> 24 == 0;
     }
     return !pixels || pixels[at] == 0;
+}
+
+std::uint64_t Bitmap::GetLook() {
+    if (std::exchange(lookCount, changeCount) == changeCount) return look;
+    std::vector<std::uint32_t> shown(Area());
+    GetRGBA(shown.data());
+    look = MixIn(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
+    for (const std::uint32_t pixel : shown)
+        look = MixIn(look, pixel);
+    return look;
 }
 
 bool Bitmap::GetRGBA(std::uint32_t* out, const TintParams* tint) {

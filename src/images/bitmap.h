@@ -75,6 +75,9 @@ public:
     // The form in which the oldest worlds hold an image.
     void Read(VivarionsArchive& archive);
 
+    // A number that only pictures with the same pixels share.
+    std::uint64_t GetLook();
+
     // Changing pixels
     virtual void ApplyTint(const TintManager& tint);
     virtual void ConvertPixelFormat(std::int32_t from, std::int32_t to);  // PixelFormat values
@@ -107,6 +110,9 @@ protected:
     }
 
 private:
+    std::int32_t lookCount = -1;  // the change that the look was taken after
+    std::uint64_t look = 0;
+
     // The picture as RGBA, or null.
     std::unique_ptr<std::uint32_t[]> MakeRGBA(const TintParams* tint);
 

@@ -13,7 +13,9 @@
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_text.h"
 
 namespace {
 
@@ -53,11 +55,13 @@ CreatureGallery::CreatureGallery(const std::string& folder, std::int32_t megabyt
     // The name holds a moniker, which may come from a stranger's creature.
     std::string safeName = name;
     MakeSafeFileName(safeName);
-    cachePath = folder + safeName + Extension;
+    cachePath = ResolvePath(folder) + ToUtf8(safeName) + Extension;
     if (megabytes <= 0) megabytes = DefaultMegabytes;
     const std::uint32_t fileSize =
         static_cast<std::uint32_t>(std::min(megabytes, MostMegabytes)) * Megabyte;
-    DeleteOneFile(cachePath);
+    // Made by its exact name: a search for it would read the folder, which holds thousands, anew.
+    Unlink(cachePath);
+    OpenOutput(cachePath);
     MakeRoom(fileSize);
     Put(std::int32_t{0});
     Put(fileSize);

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
+
+#include "foundation/numbers.h"
 
 // How one image is to be drawn. Every sprite keeps a record, and the display engines read it.
 struct DrawOptions {
@@ -31,6 +34,20 @@ struct DrawOptions {
 
     // Whether the image is drawn otherwise than pixel for pixel. Its box is then not its size.
     bool HasEffects() const { return Rotation != 0 || UseScale || UseSize || UseShadow || UseGlow; }
+
+    // A number that changes with the effects.
+    std::uint64_t GetLook() const {
+        std::uint64_t look = Rotation | std::uint64_t{GlowRed} << 16 |
+                             std::uint64_t{GlowGreen} << 24 | std::uint64_t{GlowBlue} << 32;
+        for (const bool on : {KeepPivotInPlace, UseScale, UseSize, UseShadow, UseGlow})
+            look = look << 1 | on;
+        for (const float number : {Scale, PivotX, PivotY})
+            look = MixIn(look, std::bit_cast<std::uint32_t>(number));
+        for (const std::int32_t number :
+             {Width, Height, ShadowTransparency, ShadowOffsetX, ShadowOffsetY, GlowRadius})
+            look = MixIn(look, static_cast<std::uint32_t>(number));
+        return look;
+    }
 
     // Scripts and archives give any numbers. Within these limits, which are far larger than any
     // screen, whole pixels can be calculated without overflow.

@@ -163,8 +163,9 @@ bool SharedGallery::CreateGallery(CreatureGallery& builder, const std::string& n
 }
 
 void SharedGallery::ForgetCreatureGallery(const Gallery* gallery) {
-    std::erase_if(GetRegistry().creatures,
-                  [&](const auto& entry) { return entry.second == gallery; });
+    auto& made = GetRegistry().creatures;
+    const auto found = made.find(gallery->name);
+    if (found != made.end() && found->second == gallery) made.erase(found);
 }
 
 const std::map<std::string, std::unique_ptr<Gallery>>& SharedGallery::GetSharedGalleries() {

@@ -268,7 +268,6 @@ std::optional<Found> PathCache::LookIn(const std::string& folder, const std::str
         return std::nullopt;
     }
     const Listing* listing = Current(folder, status);
-    if (!listing && rests != 0) listing = Read(folder, status);
     if (!listing) {
         // The usual spelling needs no listing, which in a folder of thousands of files is dear.
         struct stat exact;

@@ -38,8 +38,8 @@ void SetForeignFolders(const std::vector<std::string>& parents);
 // system knows it.
 std::uint64_t GetFolderStamp(const std::string& folder);
 
-// While one lives, folders count as they were when they were first looked at. It is for reading a
-// world, whose thousands of agents look for the same few pictures.
+// While one lives, folders count as they were when they were first read. It is for reading a world,
+// and for its ticks: thousands of agents may look for the same few pictures then.
 class FoldersAtRest {
 public:
     FoldersAtRest();

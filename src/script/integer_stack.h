@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -23,13 +24,13 @@ public:
         if (size < inner.size()) {
             inner[size] = value;
         } else {
-            outer.push_back(value);
+            PushOuter(value);
         }
         ++size;
     }
     void Drop(std::size_t count = 1) {
+        if (size > inner.size()) DropOuter(count);
         size -= count;
-        if (!outer.empty()) outer.resize(size > inner.size() ? size - inner.size() : 0);
     }
 
     void Write(VivarionsArchive& archive) {
@@ -44,6 +45,12 @@ public:
     }
 
 private:
+    // Apart, for the commands that come here most often have no need of them.
+    [[gnu::noinline]] void PushOuter(std::int32_t value) { outer.push_back(value); }
+    [[gnu::noinline]] void DropOuter(std::size_t count) {
+        outer.resize(outer.size() - std::min(outer.size(), count));
+    }
+
     std::size_t size = 0;
     std::array<std::int32_t, 4> inner;
     std::vector<std::int32_t> outer;

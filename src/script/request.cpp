@@ -6,6 +6,7 @@
 #include "foundation/catalogue.h"
 #include "foundation/error_message.h"
 #include "foundation/numbers.h"
+#include "platform/paths.h"
 #include "script/orderiser.h"
 #include "script/scriptorium.h"
 #include "script/vexo_machine.h"
@@ -127,6 +128,7 @@ AnswerBuffer* FindAnswer(const std::ostream& output) {
 
 RequestAnswer RunRequest(std::string_view text) {
     const GatheredErrors errors;
+    const FoldersAtRest rest;
     RequestAnswer answer;
     try {
         answer = CarryOut(text);

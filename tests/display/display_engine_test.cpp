@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <cmath>
+#include <functional>
 
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
@@ -166,9 +167,32 @@ TEST_F(DisplayTest, TheOutlineOfAGiantTakesAFewDraws) {
             Camera().Render(0, false, true);
         }
         const std::string line = testing::internal::GetCapturedStderr();
-        EXPECT_NE(line.find("fx-extra=24.0"), std::string::npos) << line;
+        const std::size_t extraDraws = line.find("fx-extra=");
+        ASSERT_NE(extraDraws, std::string::npos) << line;
+        EXPECT_LE(std::stof(line.substr(extraDraws + 9)), 24) << line;
         DrawList::Remove(sprite);
     }
+}
+
+// Things that can be touched but hardly seen lie over parts of a background.
+TEST_F(DisplayTest, TheOutlineOfAFaintThingIsFaint) {
+    constexpr int side = 300;
+    auto pixels = std::make_unique<std::uint32_t[]>(side * side);
+    std::fill_n(pixels.get(), side * side, 0x08FFFFFFu);
+    Bitmap bitmap;
+    bitmap.width = bitmap.height = side;
+    bitmap.SetDecodedPixels(std::move(pixels));
+    Sprite sprite;
+    sprite.layers[0].bitmap = &bitmap;
+    DrawOptions& options = sprite.EditOptions();
+    options.UseGlow = true;
+    options.GlowRed = 255;
+    options.GlowRadius = 16;
+    sprite.UpdateBounds({200, 200, 200 + side, 200 + side});
+    DrawList::Add(sprite);
+    const Picture window = RenderWindow();
+    EXPECT_NEAR(window.At(190, 300) & 0xFF, 8, 1);
+    EXPECT_NEAR(window.At(350, 350) & 0xFF, 16, 2);
 }
 
 // Transparent pixels are mixed in, and could bring black along.
@@ -209,6 +233,48 @@ TEST_F(DisplayTest, SmoothEdgesKeepTheirColour) {
                 DrawList::Remove(sprite);
             }
         }
+    }
+}
+
+// While the world is paused, frames are drawn only then.
+TEST_F(DisplayTest, KnowsWhetherItWouldShowSomethingElse) {
+    const auto first = MakeBitmap(20, 20, red565), second = MakeBitmap(20, 20, green565);
+    const auto twin = MakeBitmap(20, 20, green565);
+    Sprite sprite;
+    sprite.layers[0].bitmap = first.get();
+    sprite.UpdateBounds({100, 100, 120, 120});
+    const struct {
+        const char* name;
+        std::function<void()> change;
+        bool isSeen = true;
+    } steps[] = {
+        {"shown", [&] { DrawList::Add(sprite); }},
+        {"placed where it is",
+         [&] {
+             sprite.UpdateBounds({100, 100, 120, 120});
+         },
+         false},
+        {"moved",
+         [&] {
+             sprite.UpdateBounds({101, 100, 121, 120});
+         }},
+        {"another image", [&] { sprite.layers[0].bitmap = second.get(); }},
+        {"an image that looks the same", [&] { sprite.layers[0].bitmap = twin.get(); }, false},
+        {"drawn into", [&] { Engine().DrawLineToBitmap(*twin, 0, 0, 9, 0, 255, 0, 0); }},
+        {"faint", [&] { sprite.useTransparency = true, sprite.transparency = 100; }},
+        {"mirrored", [&] { sprite.layers[0].mirror = true; }},
+        {"tinted", [&] { sprite.tintOn = true, sprite.tint.red = 200; }},
+        {"outlined", [&] { sprite.EditOptions().UseGlow = true; }},
+        {"outlined as it is", [&] { sprite.EditOptions().UseGlow = true; }, false},
+        {"a wider outline", [&] { sprite.EditOptions().GlowRadius = 3; }},
+        {"on the screen", [&] { sprite.SetScreenLayer(ScreenLayer::Screen); }},
+        {"gone", [&] { DrawList::Remove(sprite); }},
+    };
+    Camera().HasNewLook();
+    for (const auto& step : steps) {
+        step.change();
+        EXPECT_EQ(Camera().HasNewLook(), step.isSeen) << step.name;
+        EXPECT_FALSE(Camera().HasNewLook()) << step.name;
     }
 }
 

@@ -577,6 +577,10 @@ bool RuleProgram::Run(const RuleItems& items) const {
     return item.HasWon();
 }
 
+// Also compiled for processors with wider registers, where the compiler can choose at the start.
+#if defined(__x86_64__) && defined(__GLIBC__) && !defined(__clang__)
+[[gnu::target_clones("arch=x86-64-v3", "default")]]
+#endif
 void RuleProgram::RunSideBySide(RuleItems& first, std::size_t count, bool sameSource) const {
     ManyItems items(*this, first, count, sameSource);
     Execute(items);

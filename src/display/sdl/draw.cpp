@@ -75,6 +75,22 @@ SDL_BlendMode MaximumMode() {
                    SDL_BLENDFACTOR_ONE, SDL_BLENDOPERATION_MAXIMUM);
 }
 
+// WidenOutline for pixels of a single colour, whose alpha is the highest byte.
+void Widen(std::vector<std::uint32_t>& picture, std::size_t columns, std::size_t distance) {
+    const std::size_t all = picture.size();
+    for (const auto& [line, stride] :
+         {std::pair{columns, std::size_t{1}}, std::pair{all, columns}}) {
+        for (std::size_t reach = 0, step; reach < distance; reach += step) {
+            step = std::min(reach + 1, distance - reach);
+            for (std::size_t start = 0; start < all; start += line) {
+                for (std::size_t i = start + line; i-- > start + step * stride;) {
+                    picture[i] = std::max(picture[i], picture[i - step * stride]);
+                }
+            }
+        }
+    }
+}
+
 }  // namespace
 
 void SDLDisplayEngine::DrawBitmap(Point position, Bitmap& bitmap) {
@@ -249,8 +265,7 @@ bool SDLDisplayEngine::MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap
     return true;
 }
 
-// Widens the silhouette first along the rows, then along the columns. Each step lays a picture over
-// itself, moved by as much as it has become wider, so that a few are enough.
+// Widens the silhouette in a picture of its own.
 bool SDLDisplayEngine::DrawWideOutline(const Rect& area, const Placed& at, int radius,
                                        const DrawOptions& options) {
     const int largest = std::max(GetMaxTextureSize(), 4096);
@@ -269,19 +284,39 @@ bool SDLDisplayEngine::DrawWideOutline(const Rect& area, const Placed& at, int r
                static_cast<float>(-area.top - radius));
     SDL_SetTextureBlendMode(silhouette.texture.get(), SDL_BLENDMODE_BLEND);
 
-    const auto width = static_cast<float>(area.Width());
-    const auto height = static_cast<float>(area.Height());
+    WidenOutline(2 * radius);
+    SDL_SetRenderTarget(renderer, previous);
+    SDL_SetTextureBlendMode(blur[0].texture.get(), SDL_BLENDMODE_BLEND);
+    const SDL_FRect to =
+        RectAt(static_cast<float>(area.left), static_cast<float>(area.top),
+               static_cast<float>(area.Width()), static_cast<float>(area.Height()));
+    SDL_RenderTexture(renderer, blur[0].texture.get(), nullptr, &to);
+    return true;
+}
+
+// First along the rows, then along the columns. Each step lays a picture over itself, moved by as
+// much as it has become wider, so that a few are enough.
+void SDLDisplayEngine::WidenOutline(int distance) {
+    if (!SDL_SetTextureBlendMode(blur[0].texture.get(), MaximumMode())) {
+        // The software renderer can't keep the larger alpha, but its pictures are at hand.
+        std::vector<std::uint32_t> picture;
+        int width = 0, height = 0;
+        if (!ReadPixels(picture, width, height)) return;
+        Widen(picture, static_cast<std::size_t>(width), static_cast<std::size_t>(distance));
+        SDL_UpdateTexture(blur[0].texture.get(), nullptr, picture.data(),
+                          width * static_cast<int>(sizeof(std::uint32_t)));
+        return;
+    }
+    const auto width = static_cast<float>(blur[0].width);
+    const auto height = static_cast<float>(blur[0].height);
     for (const bool alongRows : {true, false}) {
-        for (int reach = 0, step; reach < 2 * radius; reach += step) {
-            step = std::min(reach + 1, 2 * radius - reach);
+        for (int reach = 0, step; reach < distance; reach += step) {
+            step = std::min(reach + 1, distance - reach);
             SDL_Texture* const narrow = blur[0].texture.get();
             SDL_SetRenderTarget(renderer, blur[1].texture.get());
             SDL_SetTextureBlendMode(narrow, SDL_BLENDMODE_NONE);
             SDL_RenderTexture(renderer, narrow, nullptr, nullptr);
-            // Not every renderer can keep the larger alpha. Blending looks almost the same.
-            if (!SDL_SetTextureBlendMode(narrow, MaximumMode())) {
-                SDL_SetTextureBlendMode(narrow, SDL_BLENDMODE_BLEND);
-            }
+            SDL_SetTextureBlendMode(narrow, MaximumMode());
             const auto moved = static_cast<float>(step);
             const SDL_FRect to =
                 alongRows ? RectAt(moved, 0, width, height) : RectAt(0, moved, width, height);
@@ -290,12 +325,6 @@ bool SDLDisplayEngine::DrawWideOutline(const Rect& area, const Placed& at, int r
             stats.effects += 2;
         }
     }
-    SDL_SetRenderTarget(renderer, previous);
-    SDL_SetTextureBlendMode(blur[0].texture.get(), SDL_BLENDMODE_BLEND);
-    const SDL_FRect to =
-        RectAt(static_cast<float>(area.left), static_cast<float>(area.top), width, height);
-    SDL_RenderTexture(renderer, blur[0].texture.get(), nullptr, &to);
-    return true;
 }
 
 // --- Lines ---

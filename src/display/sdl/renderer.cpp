@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "display/console.h"
+#include "display/gpu/gpu_device.h"
 #include "display/sdl/sdl_display_engine.h"
 #include "images/bitmap.h"
 
@@ -14,8 +15,14 @@ std::string GetName(SDL_Renderer* renderer) {
     return name ? name : "(unknown)";
 }
 
-SDL_Renderer* CreateRenderer(SDL_Window* window, bool hardware) {
-    return SDL_CreateRenderer(window, hardware ? nullptr : SDL_SOFTWARE_RENDERER);
+// OpenGL has no graphics card to draw with, and leaves all to the processor.
+bool IsSlowOpenGL(SDL_Renderer* renderer) {
+    if (!renderer || !GetName(renderer).starts_with("opengl")) return false;
+    constexpr unsigned rendererName = 0x1F01;  // GL_RENDERER
+    using GetString = const char* (*)(unsigned);
+    const auto getString = reinterpret_cast<GetString>(SDL_GL_GetProcAddress("glGetString"));
+    const char* const name = getString ? getString(rendererName) : nullptr;
+    return name && GPUDevice::IsSoftwareName(name);
 }
 
 }  // namespace
@@ -27,7 +34,7 @@ SDLDisplayEngine::~SDLDisplayEngine() {
 
 bool SDLDisplayEngine::OpenRenderer() {
     if (!settings.hardware) PrintInfo("GPU rendering disabled; forcing software renderer");
-    renderer = CreateRenderer(window, settings.hardware);
+    CreateRenderer();
     if (!renderer) {
         PrintError("SDL_CreateRenderer failed: ", SDL_GetError());
         return false;
@@ -36,6 +43,20 @@ bool SDLDisplayEngine::OpenRenderer() {
     pixels.undither = settings.undither;
     pixels.defringe = settings.defringe;
     return true;
+}
+
+void SDLDisplayEngine::CreateRenderer() {
+    const char* const any = nullptr;
+    renderer = SDL_CreateRenderer(window, settings.hardware ? any : SDL_SOFTWARE_RENDERER);
+    const bool isChosen = SDL_GetHint(SDL_HINT_RENDER_DRIVER) != nullptr;
+    replacesOpenGL = !isChosen && IsSlowOpenGL(renderer);
+    if (!replacesOpenGL) return;
+    // The software renderer takes a fraction of the time, unless its pictures go through OpenGL.
+    SDL_DestroyRenderer(renderer);
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+    renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);
+    // Some window systems know no other way to show them.
+    if (!renderer) renderer = SDL_CreateRenderer(window, any);
 }
 
 void SDLDisplayEngine::CloseRenderer() {
@@ -126,7 +147,7 @@ void SDLDisplayEngine::OnRenderTargetsReset(bool deviceReset) {
 bool SDLDisplayEngine::RecoverFromDeviceLoss() {
     if (!window) return false;
     CloseRenderer();
-    renderer = CreateRenderer(window, settings.hardware);
+    CreateRenderer();
     if (!renderer) {
         PrintError("Renderer recreation failed: ", SDL_GetError());
         return false;

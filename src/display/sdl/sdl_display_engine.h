@@ -20,6 +20,8 @@ public:
     std::string GetRendererDescription() const override;
     // No graphics card is at work.
     bool IsSoftware() const;
+    // SDL would have used OpenGL, which had no graphics card either and is much slower.
+    bool ReplacesOpenGL() const { return replacesOpenGL; }
     void WindowToRenderCoords(float x, float y, float& outX, float& outY) const override;
     void RenderToWindowCoords(float x, float y, float& outX, float& outY) const override;
 
@@ -59,6 +61,7 @@ private:
 
     // --- Renderer ---
     bool OpenRenderer() override;
+    void CreateRenderer();
     void CloseRenderer() override;
     bool HasRenderer() const override { return renderer != nullptr; }
     bool SwitchVSync(bool on) override;
@@ -89,6 +92,7 @@ private:
                      const DrawOptions& options);
     bool DrawWideOutline(const Rect& area, const Placed& at, int radius,
                          const DrawOptions& options);
+    void WidenOutline(int distance);
     bool MakeSilhouette(SDL_Texture* texture, const Bitmap& bitmap, const DrawOptions& options);
 
     // --- Textures ---
@@ -123,6 +127,7 @@ private:
     void DrawScreenTint() override;
 
     SDL_Renderer* renderer = nullptr;
+    bool replacesOpenGL = false;
 
     SDLCanvas snapshot;
     SDLCanvas oldFrame;

@@ -2,6 +2,7 @@
 
 #include "agents/agent.h"
 #include "display/display_engine.h"
+#include "display/main_camera.h"
 #include "display/shader_pack.h"
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
@@ -144,6 +145,7 @@ void DisplayHandlers::Command_QORL(VEXOMachine& machine) {
         *value = static_cast<std::uint8_t>(std::clamp(machine.FetchInteger(), 0, 255));
     }
     DisplayEngine::Instance().screenTint = tint;
+    MainCamera::Instance().needsRedraw = true;
 }
 
 HELP(DisplayHandlers, IntegerRV_QORL) =

@@ -92,6 +92,8 @@ protected:
     void SetUp() override {
         if (!HasGraphicsCard()) GTEST_SKIP() << "needs a window on a real or virtual screen";
         DisplayTest::SetUp();
+        // The software renderer, which would take its place here, rounds otherwise.
+        SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
     }
     void TearDown() override {
         if (HasGraphicsCard()) DisplayTest::TearDown();
