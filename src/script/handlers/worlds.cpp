@@ -34,10 +34,13 @@ std::string ReadArchivedPassword(const std::string& path) {
 }
 
 // A world that was never played has no archive, but may come with a script that sets its password.
-// That is only read, however others may have made it: nobody has gone to that world yet.
+// That is only read, however others may have made it: nobody has gone to that world yet. A menu asks
+// every world, so the beginning of a huge script has to do.
 std::string FindPasswordOfNewWorld(const std::string& script) {
-    std::string text, password;
-    ReadWholeFile(script, text);
+    std::string text(1 << 20, ' '), password;
+    std::ifstream stream(ResolvePath(script), std::ios::binary);
+    stream.read(text.data(), std::streamsize(text.size()));
+    text.resize(std::size_t(stream.gcount()));
     text = DecodeText(text);
     Lexer lexer;
     lexer.Start(text.c_str());
@@ -62,7 +65,7 @@ bool MayQuit(VEXOMachine& machine) {
     if (agent.IsLive() && script == appRequests.unwantedQuit) return false;
     constexpr const char* mark = "EndedByItself";
     Configurator& user = Configurator::User();
-    if (inputEventQueue.HasPlayerActed()) {
+    if (inputEventQueue.hasPlayerActed) {
         user.Remove(mark);
         return true;
     }
@@ -97,8 +100,10 @@ HELP(GeneralHandlers, Command_LOAD) =
 void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     if (name.empty() || IsPlainName(name)) {
-        // In any other spelling it would take the player's save, and every start would open that.
-        appRequests.pendingWorldName = EqualsIgnoringCase(name, "Startup") ? "Startup" : name;
+        // By any other name it would take the player's save, and every start would open that.
+        const std::string start = World::GetFolder("Startup");
+        const bool isStart = CreateFolder(start) && IsSamePlace(World::GetFolder(name), start);
+        appRequests.pendingWorldName = isStart ? "Startup" : name;
     } else {
         ErrorMessageHandler::Show("archive_error", 4, "World::Load");
     }
