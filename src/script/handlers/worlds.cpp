@@ -21,12 +21,17 @@
 
 namespace {
 
+// A menu asks every world for its password, also a friend's with a huge one, or a huge script.
+constexpr std::int32_t mostForPassword = 1 << 20;
+
 // A world's password is the first thing in its archive.
 std::string ReadArchivedPassword(const std::string& path) {
     try {
         std::ifstream stream(ResolvePath(path), std::ios::binary);
         VivarionsArchive archive(stream);
-        return archive.ReadString();
+        std::string password(std::size_t(archive.ReadCount(mostForPassword)), ' ');
+        archive.ReadBytes(password.data(), password.size());
+        return password;
     } catch (const std::exception& error) {
         ErrorMessageHandler::ShowException(error, "World::GetPassword");
         return {};
@@ -34,10 +39,9 @@ std::string ReadArchivedPassword(const std::string& path) {
 }
 
 // A world that was never played has no archive, but may come with a script that sets its password.
-// That is only read, however others may have made it: nobody has gone to that world yet. A menu asks
-// every world, so the beginning of a huge script has to do.
+// That is only read, however others may have made it: nobody has gone to that world yet.
 std::string FindPasswordOfNewWorld(const std::string& script) {
-    std::string text(1 << 20, ' '), password;
+    std::string text(mostForPassword, ' '), password;
     std::ifstream stream(ResolvePath(script), std::ios::binary);
     stream.read(text.data(), std::streamsize(text.size()));
     text.resize(std::size_t(stream.gcount()));
