@@ -17,8 +17,11 @@ namespace {
 void KeepForWriters(int file, const std::string& path) {
     struct stat folder;
     if (stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) != 0) return;
-    const mode_t writers = folder.st_mode & 0222, readers = writers << 1;
-    if (fchown(file, uid_t(-1), folder.st_gid) == 0) fchmod(file, writers | readers);
+    mode_t writers = folder.st_mode & 0222;
+    // Who isn't in the folder's group can't let it in without all others. Two who write the same
+    // worlds are worse than one who is kept out.
+    if (fchown(file, uid_t(-1), folder.st_gid) != 0 && (writers & 0020) != 0) writers = 0222;
+    fchmod(file, writers | writers << 1);
 }
 
 }  // namespace
