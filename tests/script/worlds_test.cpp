@@ -90,7 +90,9 @@ TEST(Worlds, AreNothingElseThatTheGameHas) {
     game.Write("Bootstrap/start.vxs", "");
     std::filesystem::create_directory_symlink("../Bootstrap", game.Path("My Worlds/Scripts"));
     std::filesystem::create_directory_symlink("Startup", game.Path("My Worlds/Lagoon"));
-    CheckScripts({{"file oope 2 \"x.vxs\" 0 outs \"quit\" file oclo load \"Lagoon\"", ""}});
+    CheckScripts({{"file oope 2 \"x.vxs\" 0 outs \"quit\" file oclo", ""},
+                  {"load \"Lagoon\"", "The world can't be read", failed},
+                  {"wrld \"Startup\" load \"Lagoon\"", ""}});
     EXPECT_FALSE(game.Has("Bootstrap/Journal"));
     EXPECT_EQ("Startup", appRequests.pendingWorldName) << "it never keeps a save of the player";
 }

@@ -103,7 +103,8 @@ HELP(GeneralHandlers, Command_LOAD) =
     "since it was last saved is lost: use @#SAVE@ first to keep it.";
 void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
-    if (name.empty() || IsPlainName(name)) {
+    // A world whose disk isn't there must not begin anew.
+    if (name.empty() || (IsPlainName(name) && !IsBrokenLink(World::GetFolder(name)))) {
         // By any other name it would take the player's save, and every start would open that.
         const std::string start = World::GetFolder("Startup");
         const bool isStart = CreateFolder(start) && IsSamePlace(World::GetFolder(name), start);
