@@ -35,8 +35,8 @@ bool TellsOfWorld(const FolderEntry& entry) {
 }
 
 bool IsPartOfWorld(const FolderEntry& entry) {
-    return entry.isFolder || TellsOfWorld(entry) || entry.name == "magic.vxs" ||
-           HasEnding(entry.name, {"gen"}) || IsPicture(entry.name);
+    return entry.isFolder || TellsOfWorld(entry) || HasEnding(entry.name, {"gen"}) ||
+           IsPicture(entry.name);
 }
 
 // What the engine, the system or the game may look for where it is. Anything else may be a

@@ -264,9 +264,8 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
         }
         directories.searched[static_cast<std::size_t>(kind)] = OrderFolders(kind);
     }
-    std::vector<std::string> signs(WorldFile::all.begin(), WorldFile::all.end());
-    signs.push_back("magic.vxs");  // a friend's world that was never played may have only this
-    SetForeignFolders(GetFolders(DirectoryKind::Worlds), signs);
+    SetForeignFolders(GetFolders(DirectoryKind::Worlds),
+                      {WorldFile::all.begin(), WorldFile::all.end()});
     return true;
 }
 

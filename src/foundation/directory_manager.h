@@ -35,7 +35,9 @@ constexpr const char* archive = "SpaceAndAllThatIsOutThere";
 constexpr const char* archiveOfGlimmerkin = "TheSeaAndAllThatLurksInItsDepths";
 constexpr const char* olderArchive = "KfyFbcyqXpiRrakwrvxarDaQk";
 constexpr const char* scriptChoice = "engine_no_auxiliary_bootstrap_";  // written first
-inline constexpr std::array all = {archive, archiveOfGlimmerkin, olderArchive, scriptChoice};
+constexpr const char* firstScript = "magic.vxs";  // may be all of one that was never played
+inline constexpr std::array all = {archive, archiveOfGlimmerkin, olderArchive, scriptChoice,
+                                   firstScript};
 }  // namespace WorldFile
 
 // Tells where files of a kind live. Each kind has one folder in the main installation, and one in

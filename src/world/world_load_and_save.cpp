@@ -307,7 +307,7 @@ void World::RunBootstrap() {
     std::sort(bootstrapFoldersRun.begin(), bootstrapFoldersRun.end());
 
     // A script that somebody left for this world alone runs once.
-    const std::string once = GetFolder(name) + "magic.vxs";
+    const std::string once = GetFolder(name) + WorldFile::firstScript;
     if (FileExists(once)) {
         VxsInstaller(*scriptorium).OpenFile(once, {});
         DeleteOneFile(once);

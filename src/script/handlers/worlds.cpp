@@ -217,7 +217,7 @@ void GeneralHandlers::StringRV_PSWD(VEXOMachine& machine, std::string& result) {
         result = ReadArchivedPassword(folder + archive);
         return;
     }
-    result = FindPasswordOfNewWorld(folder + "magic.vxs");
+    result = FindPasswordOfNewWorld(folder + WorldFile::firstScript);
 }
 
 HELP(GeneralHandlers, StringRV_FVWM) =
