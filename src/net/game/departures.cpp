@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "agents/agent_manager.h"
-#include "foundation/directory_manager.h"
 #include "foundation/log.h"
 #include "heredity/history.h"
 #include "net/game/warp_files.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "pray/export/creature_import.h"
+#include "world/warp_in.h"
 #include "world/world.h"
 
 namespace {
@@ -23,13 +23,9 @@ using Travellers = std::vector<CreatureHistory>;
 // Of all users of this game: the saved world may know another one than the present.
 void ForAllFiles(const std::string& folder, const std::string& extension,
                  const std::function<void(const std::string&, const Travellers&)>& visit) {
-    const std::string& users = DirectoryManager::GetHome(DirectoryKind::Users);
-    std::vector<FolderEntry> names;
-    ListFolder(users, "*", names);
-    for (const FolderEntry& user : names) {
-        const std::string place = users + user.name + "/" + folder + "/";
+    for (const std::string& place : ListFoldersOfUsers(folder)) {
         std::vector<FolderEntry> files;
-        if (user.isFolder) ListFolder(place, "*" + extension, files);
+        ListFolder(place, "*" + extension, files);
         for (const FolderEntry& file : files) {
             const Travellers travellers = ReadTravellers(place + file.name);
             if (!travellers.empty()) visit(place + file.name, travellers);
