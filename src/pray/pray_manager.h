@@ -35,6 +35,9 @@ public:
 
     // Looks at the files again. Costs little when nothing has changed.
     void RescanFolders();
+    // For a file that the game itself has moved away. Others may have sent thousands, and a script
+    // tries one after the other.
+    void ForgetIfGone(const std::string& path);
 
     // ---- Chunks ---------------------------------------------------------------------------------
 

@@ -330,6 +330,7 @@ private:
             name = std::to_string(number) + "_" + original;
         }
         if (RenameDurably(file.path, porch + name)) {
+            PrayManager::Instance().ForgetIfGone(file.path);
             world.AddPorchImport(name, isItself ? lives.front().moniker : "");
         } else {
             FlightRecorder::Log(FlightRecorder::Always, "Couldn't move %s into the porch: %s",
@@ -367,6 +368,7 @@ ImportResult Import(const std::string& chunk, const std::function<void(CreatureI
             QuarantinePrayFile(path, error.what());
         }
     }
+    files.ForgetIfGone(path);
     return ImportResult::failed;
 }
 
