@@ -1,7 +1,7 @@
 #include "net/game/warp_inbox.h"
 
+#include <algorithm>
 #include <mutex>
-#include <utility>
 #include <vector>
 
 #include "foundation/log.h"
@@ -70,17 +70,33 @@ bool WarpInbox::StoreCreature(const std::string& path, std::string_view content)
     return LetIn();
 }
 
+// Whatever somebody sends, what others send has its place. His files that proved broken count too:
+// nobody else takes them away.
+bool WarpInbox::HasRoomFor(UserId sender) const {
+    constexpr std::int64_t least = 1 << 20, most = 256 * least;
+    std::vector<FolderEntry> entries;
+    ListFolder(folder, "*-" + FormatUserId(sender) + warpExtension + "*", entries);
+    std::int64_t size = 0;
+    for (const FolderEntry& entry : entries)
+        size += std::max(least, GetFileStamp(folder + entry.name).size);
+    return size < most;
+}
+
 bool WarpInbox::Store(UserId sender, std::string_view content) {
     const std::lock_guard guard(storing);
     const std::string path = MakeWarpFileName(folder, sender);
-    const bool stored =
-        IsCreature(content) ? StoreCreature(path, content) : ReplaceFile(path, content);
-    // Once for each time that the disk gets full, not whenever it is tried.
-    if (!stored && !std::exchange(failing, true)) {
+    const bool hasRoom = HasRoomFor(sender);
+    const bool stored = hasRoom && (IsCreature(content) ? StoreCreature(path, content)
+                                                        : ReplaceFile(path, content));
+    // Once for each time that it begins, not whenever it is tried.
+    if (stored) {
+        refused.erase(sender);
+    } else if (refused.insert(sender).second) {
         FlightRecorder::Log(FlightRecorder::Network,
-                            "dodurovid: [TRELLAN] NetManager: Writing %s.tmp failed!",
+                            hasRoom ? "dodurovid: [TRELLAN] NetManager: Writing %s.tmp failed!"
+                                    : "dodurovid: Too much from one user waits to be let in. %s "
+                                      "has to wait at the service",
                             path.c_str());
     }
-    if (stored) failing = false;
     return stored;
 }
