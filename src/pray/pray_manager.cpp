@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 #include <string_view>
+#include <utility>
 
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
@@ -22,8 +23,8 @@ void QuarantinePrayFile(const std::string& file, const std::string& violation) {
     FlightRecorder::Log(FlightRecorder::Network,
                         "Pray file violation: %s, inside filename %s, renaming .detected_broken",
                         violation.c_str(), file.c_str());
-    // Both as the disk knows them. To look for a name that isn't there means to list the folder, and
-    // somebody may have sent thousands.
+    // Both as the disk knows them. To look for a name that isn't there means to list the folder,
+    // and somebody may have sent thousands.
     const std::string path = ResolvePath(file), aside = path + ".detected_broken";
     if (!FileExists(file) || (GetFileStamp(aside) == FileStamp() && Rename(path, aside))) return;
     FlightRecorder::Log(FlightRecorder::Network, "Couldn't rename, had to try delete %s",
@@ -196,7 +197,17 @@ std::set<std::string> ListPartsOfCreatures(const std::vector<PrayChunk>& chunks)
 }  // namespace
 
 void PrayManager::IndexFiles() {
-    chunks.clear();
+    // Of files that are still the same, nothing is read again.
+    const auto old = std::exchange(chunks, {});
+    const auto findData = [&](const std::string& name, const IndexedFile& file,
+                              std::int64_t offset) -> PrayChunkData {
+        const auto known = old.find(name);
+        if (known == old.end()) return nullptr;
+        for (const Entry& entry : known->second)
+            if (entry.file == file.path && entry.stamp == file.stamp && entry.offset == offset)
+                return entry.data;
+        return nullptr;
+    };
     namesByType.clear();
     for (const IndexedFile& file : files) {
         const bool isReceived = IsReceived(file.path);
@@ -209,7 +220,8 @@ void PrayManager::IndexFiles() {
                               : parts.contains(chunk.name) ? Rank::ofCreature
                                                            : Rank::own;
             entries.insert(std::ranges::upper_bound(entries, rank, {}, &Entry::rank),
-                           {file.path, chunk.type, chunk.offset, chunk.packed, rank, nullptr});
+                           {file.path, file.stamp, chunk.type, chunk.offset, chunk.packed, rank,
+                            findData(chunk.name, file, chunk.offset)});
         }
     }
 }

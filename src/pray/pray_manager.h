@@ -72,6 +72,7 @@ private:
     enum class Rank { received, own, ofCreature };
     struct Entry {
         std::string file;
+        FileStamp stamp;
         std::string type;
         std::int64_t offset;
         bool packed;

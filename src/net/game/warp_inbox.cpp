@@ -1,6 +1,5 @@
 #include "net/game/warp_inbox.h"
 
-#include <algorithm>
 #include <mutex>
 #include <vector>
 
@@ -8,6 +7,7 @@
 #include "net/game/warp_files.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "pray/pray_file.h"
 #include "world/warp_in.h"
 
 namespace {
@@ -70,15 +70,19 @@ bool WarpInbox::StoreCreature(const std::string& path, std::string_view content)
     return LetIn();
 }
 
-// Whatever somebody sends, what others send has its place. His files that proved broken count too:
-// nobody else takes them away.
+// Whatever somebody sends, what others send has its place. Scripts look into what waits, so it
+// counts unpacked. What proved broken counts too: only the player takes it away.
 bool WarpInbox::HasRoomFor(UserId sender) const {
     constexpr std::int64_t least = 1 << 20, most = 256 * least;
     std::vector<FolderEntry> entries;
     ListFolder(folder, "*-" + FormatUserId(sender) + warpExtension + "*", entries);
     std::int64_t size = 0;
-    for (const FolderEntry& entry : entries)
-        size += std::max(least, GetFileStamp(folder + entry.name).size);
+    for (const FolderEntry& entry : entries) {
+        const std::string path = folder + entry.name;
+        size += least + GetFileStamp(path).size;
+        for (const PrayChunk& chunk : ScanPrayFile(path).value_or(std::vector<PrayChunk>()))
+            size += chunk.size;
+    }
     return size < most;
 }
 

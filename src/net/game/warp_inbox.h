@@ -26,6 +26,6 @@ private:
     bool StoreCreature(const std::string& path, std::string_view content) const;
 
     std::string folder;
-    std::string list;  // the digest of each creature that has come, in a line
+    std::string list;          // the digest of each creature that has come, in a line
     std::set<UserId> refused;  // whose last file wasn't stored
 };
