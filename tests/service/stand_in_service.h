@@ -17,9 +17,9 @@
 // protocol.
 //
 // A file is kept until its receiver has answered the ping that was sent behind it. If he only
-// answers the next one, he can't take it: then those of other senders come first, and this one comes
-// again later. Files for a number that nobody has are refused. With a folder, the users and their
-// files outlast the service.
+// answers the next one, he can't take it: then those of other senders come first, and this one
+// comes again later. Files for a number that nobody has are refused. With a folder, the users and
+// their files outlast the service.
 class StandInService {
 public:
     explicit StandInService(int port = 0, std::string folder = {});  // 0: any free port
