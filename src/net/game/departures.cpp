@@ -42,8 +42,9 @@ void ForAllFiles(const std::string& folder, const std::string& extension,
 bool MayBringBack(const std::string& path, const std::map<std::string, Travellers>& departures) {
     const auto chunks = ScanPrayFile(path).value_or(std::vector<PrayChunk>());
     return std::ranges::any_of(chunks, [&](const PrayChunk& chunk) {
-        return chunk.type == "GLST" &&
-               departures.contains(chunk.name.substr(0, chunk.name.find('.')));
+        return chunk.type == "GLST" && std::ranges::any_of(departures, [&](const auto& departure) {
+                   return chunk.name.starts_with(departure.first);
+               });
     });
 }
 
