@@ -73,7 +73,7 @@ bool WarpInbox::StoreCreature(const std::string& path, std::string_view content)
 // Whatever somebody sends, what others send has its place. Scripts look into what waits, so it
 // counts unpacked. What proved broken counts too: only the player takes it away.
 bool WarpInbox::HasRoomFor(UserId sender) const {
-    constexpr std::int64_t least = 1 << 20, most = 256 * least;
+    constexpr std::int64_t least = 4 << 20, most = 64 * least;
     std::vector<FolderEntry> entries;
     ListFolder(folder, "*-" + FormatUserId(sender) + warpExtension + "*", entries);
     std::int64_t size = 0;

@@ -41,9 +41,9 @@ public:
 
 // The lives of those who travel together, as an export has written them.
 std::vector<CreatureHistory> ReadHistories(const std::string& data) {
-    // Half a million events, as scripts usually add them, take less than a second. A stranger's
-    // archive may unpack to any size.
-    constexpr std::size_t mostPlain = 64 << 20;
+    // A quarter of a million events, as scripts usually add them, take a fraction of a second. A
+    // stranger's archive may unpack to any size.
+    constexpr std::size_t mostPlain = 32 << 20;
     std::istringstream stream(data);
     VivarionsArchive archive(stream);
     archive.SetSizeLimit(mostPlain);
