@@ -209,10 +209,11 @@ std::string Agent::DescribeRunError(const std::exception& error) const {
     return report.str();
 }
 
-// Without a screen nobody stops a script that fails with every tick. The log has its error once,
-// and then how often it came, whenever that is ten times as much.
+// Nobody stops a script that fails with every tick when there is no screen, or when it is the
+// hand's and all others are killed for it. The log has its error once, and then how often it came,
+// whenever that is ten times as much.
 static bool IsOldError(const VEXOMachine& machine, const std::exception& error) {
-    if (CanShowDialogs()) return false;
+    if (CanShowDialogs() && !debugAids.autoKill) return false;
     std::ostringstream name;
     machine.GetScript()->classifier.WriteText(name, true);
     name << " at " << machine.GetInstructionStart() << ": " << error.what();
@@ -232,14 +233,14 @@ void Agent::ReportRunError(const std::exception& error) {
     };
     const std::string description = DescribeRunError(error);
     const bool isAsked = GatheredErrors::Add(description);
-    if (!isAsked && !debugAids.autoKill && IsRunningScript() && IsOldError(*machines.back(), error))
-        return;
+    const bool isKilled = debugAids.autoKill && !HasType(pointerAgentBit);
+    if (!isAsked && !isKilled && IsRunningScript() && IsOldError(*machines.back(), error)) return;
     const std::string report = description + "\n\n" + ErrorReport::Header();
     FlightRecorder::Log(FlightRecorder::Fatal, "%s%s",
                         TextOrNothing("runtime_error_log", 0).c_str(), report.c_str());
     if (debugAids.autoKill) {
         log(5);
-        EndForPlayer();
+        if (isKilled) EndForPlayer();
         return;
     }
     if (isAsked) return;

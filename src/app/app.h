@@ -25,7 +25,9 @@ public:
     static void ResetSound();         // between two worlds
     static void CloseSound();
 
-    // The world. The first is false when neither the archive nor its backup can be loaded.
+    // Before the first load: offers to rename a "Startup" that the player hasn't saved himself.
+    static void MakeWayForStart();
+    // The world. False when neither the archive nor its backup can be loaded.
     static bool DoLoadWorld(const std::string& name);
     static void SaveWorld();
     // Whether somebody wants to find the world again: not the one that games start with, as long as

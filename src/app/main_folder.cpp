@@ -29,14 +29,14 @@ bool IsPicture(const std::string& name) {
     return FindPictureFormat(name) && !HasPictureCodec(name, PictureCodec::BMP);
 }
 
-// Of a world, before and after its first save.
-constexpr std::string_view scriptChoice = "engine_no_auxiliary_bootstrap_";
+bool TellsOfWorld(const FolderEntry& entry) {
+    return std::ranges::any_of(WorldFile::all,
+                               [&](const char* start) { return entry.name.starts_with(start); });
+}
 
 bool IsPartOfWorld(const FolderEntry& entry) {
-    return entry.isFolder || entry.name.starts_with(World::GetWorldArchiveName()) ||
-           entry.name.starts_with(World::olderArchiveName) ||
-           entry.name.starts_with(scriptChoice) || entry.name == "magic.vxs" ||
-           HasEnding(entry.name, {"gen"}) || IsPicture(entry.name);
+    return entry.isFolder || TellsOfWorld(entry) || HasEnding(entry.name, {"gen"}) ||
+           IsPicture(entry.name);
 }
 
 // What the engine, the system or the game may look for where it is. Anything else may be a
@@ -53,11 +53,8 @@ bool IsPartOfGame(const FolderEntry& entry) {
 
 bool IsWorld(const std::string& folder) {
     std::vector<FolderEntry> entries;
-    for (const std::string& start :
-         {std::string(World::GetWorldArchiveName()), std::string(World::olderArchiveName),
-          std::string(scriptChoice)})
-        ListFolder(folder, start + "*", entries);
-    return !entries.empty();
+    ListFolder(folder, "*", entries);
+    return std::ranges::any_of(entries, TellsOfWorld);
 }
 
 // What is there under the same name was not in use, and gets another one. False when something has

@@ -59,7 +59,7 @@ bool RequestInterface::HandleIncoming() {
             block.Answer(*request, 1, Catalogue::Instance().Get("script_error", 6));
         } else {
             busy = true;
-            inputEventQueue.NotePlayerActs();
+            inputEventQueue.hasPlayerActed = true;
             const RequestAnswer answer = RunRequest(request->text);
             busy = false;
             block.Answer(*request, answer.code, answer.text);

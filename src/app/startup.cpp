@@ -174,6 +174,7 @@ bool App::Init() {
     // Every load of a world reads the texts again.
     LogStep("Reinitialising catalogue files");
     LogStep("Loading Startup world");
+    MakeWayForStart();
     if (!DoLoadWorld("Startup")) return false;
     SetUpSound();
     return true;

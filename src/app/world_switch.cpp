@@ -1,8 +1,11 @@
 #include "app/app.h"
 #include "foundation/app_requests.h"
+#include "foundation/configurator.h"
 #include "foundation/directory_manager.h"
 #include "foundation/error_message.h"
 #include "foundation/log.h"
+#include "foundation/this_game.h"
+#include "platform/dialogs.h"
 #include "platform/paths.h"
 #include "pray/pray_manager.h"
 #include "world/world.h"
@@ -33,7 +36,42 @@ bool TryBothVersions(const std::string& name, bool useBackup) {
     return TryWorld(name, {.useBackup = useBackup, .readVersion59As60 = true});
 }
 
+// The player's own "Startup" was saved once. Written at once, since the game may be killed.
+constexpr const char* ownStart = "StartupIsOwn";
+
+void NoteOwnStart() {
+    Configurator& user = Configurator::User();
+    if (user.Contains(ownStart)) return;
+    user.Set(ownStart, "1");
+    user.Write();
+}
+
 }  // namespace
+
+// A game that has scripts for "Startup" alone begins there to lead on to other worlds, and hardly
+// ever saves it. A friend's world of that name would keep the player from his own.
+void App::MakeWayForStart() {
+    const std::string& worlds = DirectoryManager::GetHome(DirectoryKind::Worlds);
+    std::vector<FolderEntry> archives;
+    for (const std::string archive : {World::GetWorldArchiveName(), World::olderArchiveName})
+        ListFolder(worlds + "Startup", archive + "*", archives);
+    if (archives.empty() || Configurator::User().Contains(ownStart) ||
+        !FolderExists(DirectoryManager::GetHome(DirectoryKind::Bootstrap) + World::startFolder))
+        return;
+    std::string name = "Startup 2";
+    while (PathExists(worlds + name))
+        name += '~';
+    enum { rename, keep };
+    const int answer = ShowDialog(
+        {.title = thisGame.name,
+         .text = "Each start of the game would begin in the saved world \"Startup\", which may not "
+                 "lead to your other worlds.\n\nIf it is a friend's, let it be called \"" +
+                 name + "\".",
+         .buttons = {"Rename it", "Begin in it"},
+         .defaultButton = rename,
+         .answerUnseen = rename});
+    if (answer == keep || !RenameFile(worlds + "Startup", worlds + name)) NoteOwnStart();
+}
 
 bool App::DoLoadWorld(const std::string& name) {
     ResetSound();
@@ -56,7 +94,10 @@ bool App::DoLoadWorld(const std::string& name) {
 }
 
 void App::SaveWorld() {
-    if (World* const world = World::Current()) world->BeginSave();
+    World* const world = World::Current();
+    if (!world) return;
+    if (world->GetName() == "Startup") NoteOwnStart();
+    world->BeginSave();
 }
 
 bool App::IsWorldToStay() {

@@ -13,21 +13,12 @@ void InputEventQueue::Add(const Event& event) {
     events.push_back(event);
     pendingKinds |= event.kind;
     if (event.kind == character) lastCharacter = event.x;
-    if (event.kind == keyDown || event.kind == buttonDown) NotePlayerActs();
+    if (event.kind == keyDown || event.kind == buttonDown) hasPlayerActed = true;
 }
 
 bool InputEventQueue::WasPressed(std::int32_t key) const {
     return std::ranges::any_of(
         events, [key](const Event& event) { return event.isPressed && event.x == key; });
-}
-
-bool InputEventQueue::HasPlayerActed() const {
-    constexpr std::uint64_t justNow = 2000;
-    return lastAct && SDL_GetTicks() - *lastAct < justNow;
-}
-
-void InputEventQueue::NotePlayerActs() {
-    lastAct = SDL_GetTicks();
 }
 
 void InputEventQueue::EndTick() {

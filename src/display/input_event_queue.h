@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "foundation/geometry.h"
@@ -42,10 +41,6 @@ public:
     std::int32_t GetPendingKinds() const { return pendingKinds; }
     // Whether the player has pressed a key since the last tick, if only for a moment.
     bool WasPressed(std::int32_t key) const;
-    // Whether the player has just done something that may lead to what happens now: pressed a key
-    // or a button, closed the window, or run a script of his own.
-    bool HasPlayerActed() const;
-    void NotePlayerActs();
     // Ends a tick: forgets the events and remembers where the mouse was.
     void EndTick();
 
@@ -60,11 +55,13 @@ public:
 
     std::int32_t lastCharacter = 0;
     int warps = 0;  // how often the game has moved the system's mouse
+    // Whether the player has done anything since the start: pressed a key or a button, closed the
+    // window, or run a script of his own. What happens then may be his wish.
+    bool hasPlayerActed = false;
 
 private:
     std::vector<Event> events;
     std::int32_t pendingKinds = 0;
-    std::optional<std::uint64_t> lastAct;  // in SDL's milliseconds
     Vector2 mousePosition;
     std::array<Vector2, 3> mouseHistory{};
     std::size_t newest = 0;

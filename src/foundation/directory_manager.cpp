@@ -177,6 +177,11 @@ std::string CompletePath(const std::string& name) {
     return AbsolutePath(ResolvePath(name));
 }
 
+bool IsAmong(const std::vector<std::string>& folders, const std::string& folder) {
+    return std::ranges::any_of(
+        folders, [&](const std::string& other) { return IsSamePlace(folder, other); });
+}
+
 // World folders are named like the last folder of a kind, so each path needs one between two
 // separators: "Sounds/" becomes "./Sounds/".
 std::string WithLastFolder(const std::string& path) {
@@ -287,7 +292,8 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
         }
         directories.searched[static_cast<std::size_t>(kind)] = OrderFolders(kind);
     }
-    SetForeignFolders(GetFolders(DirectoryKind::Worlds));
+    SetForeignFolders(GetFolders(DirectoryKind::Worlds),
+                      {WorldFile::all.begin(), WorldFile::all.end()});
     return true;
 }
 
@@ -327,11 +333,12 @@ std::int32_t DirectoryManager::GetSetCount(std::int32_t kind) {
 }
 
 bool DirectoryManager::IsMainFolder(const std::string& folder) {
-    const std::string place = CompletePath(folder);
-    const auto& games = TheDirectories().places[DirectoryKind::Main];
-    return place == CompletePath(".") || std::ranges::any_of(games, [&](const Place& game) {
-               return place == CompletePath(game.install);
-           });
+    return IsSamePlace(folder, ".") || IsAmong(GetFolders(DirectoryKind::Main), folder);
+}
+
+bool DirectoryManager::HasFolder(const std::string& folder) {
+    return std::ranges::any_of(TheDirectories().searched,
+                               [&](const auto& folders) { return IsAmong(folders, folder); });
 }
 
 bool DirectoryManager::IsInGame(const std::string& path) {

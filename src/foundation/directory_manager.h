@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -28,6 +29,17 @@ enum : std::int32_t {
 };
 }
 
+// A folder with a file whose name begins so is a world's.
+namespace WorldFile {
+constexpr const char* archive = "SpaceAndAllThatIsOutThere";
+constexpr const char* archiveOfGlimmerkin = "TheSeaAndAllThatLurksInItsDepths";
+constexpr const char* olderArchive = "KfyFbcyqXpiRrakwrvxarDaQk";
+constexpr const char* scriptChoice = "engine_no_auxiliary_bootstrap_";  // written first
+constexpr const char* firstScript = "magic.vxs";  // may be all of one that was never played
+inline constexpr std::array all = {archive, archiveOfGlimmerkin, olderArchive, scriptChoice,
+                                   firstScript};
+}  // namespace WorldFile
+
 // Tells where files of a kind live. Each kind has one folder in the main installation, and one in
 // each auxiliary game that machine.cfg names; beside each stands the folder for what the player
 // adds, which is another one when the installation itself can't be written. All paths end in a
@@ -53,6 +65,8 @@ public:
     // Whether a folder is the main one of a game, or the one with the settings. Those belong to the
     // engine: a kind that the settings place there has its home below it.
     static bool IsMainFolder(const std::string& folder);
+    // Whether a folder is one of all these, whatever name or link leads there.
+    static bool HasFolder(const std::string& folder);
     // Whether a complete path lies in one of all these folders.
     static bool IsInGame(const std::string& path);
     // The folder of the player's data; empty when it is kept in the installation.

@@ -83,6 +83,10 @@ public:
         using NumberedException::NumberedException;
     };
 
+    // Genes double now and then, so a line of creatures may have several times as many after years.
+    // Nothing honest comes near this.
+    static constexpr std::size_t longest = 1 << 20;
+
     Genome() = default;  // without genes
     // Throws a GenomeException when the file can't be read, or is none.
     Genome(const std::string& path, std::int32_t itsSex, std::int32_t stage,

@@ -96,7 +96,8 @@ public:
     Crossing(Parent& mother, Parent& father)
         : source(&mother),
           other(&father),
-          longest(mother.genome.genes.size() + father.genome.genes.size()) {}
+          longest(
+              std::min(Genome::longest, mother.genome.genes.size() + father.genome.genes.size())) {}
 
     Genome Run() {
         child.genes.clear();

@@ -48,49 +48,63 @@ void StampUser(CreatureHistory& history, const std::string& user) {
         if (event.networkUser.empty()) event.networkUser = user;
 }
 
-std::string WriteHistoryRecord(const CreatureHistory& history) {
+HistoryRecord WriteHistoryRecord(const CreatureHistory& history) {
+    HistoryRecord record{{}, history.moniker, history.name, {}};
+    AppendText(record.bytes, history.moniker);
+    record.bytes += history.headerUploadPending ? '\1' : '\0';
+    if (history.headerUploadPending) {
+        AppendNumbers(record.bytes, history.gender, history.genus, history.variant,
+                      history.pointMutations, history.crossoverPoints);
+    }
+    std::string name;
+    AppendText(name, history.name == history.networkReference ? "" : history.name);
+
+    constexpr std::size_t twoCounts = 8;
+    const std::size_t others = record.bytes.size() + name.size() + twoCounts;
+    const std::size_t room = largestRecord - std::min(largestRecord, others);
     std::string events;
     std::string texts;
     std::int32_t eventCount = 0;
     std::int32_t textCount = 0;
-    std::int32_t ordinal = 0;
-    for (const LifeEvent& event : history.events) {
+    std::int32_t ordinal = -1;
+    for (std::size_t i = 0; i < history.events.size(); ++i) {
+        const LifeEvent& event = history.events[i];
         if (!IsUploadable(event)) continue;
-        if (event.uploadPending) {
-            AppendEvent(events, event, ordinal);
-            ++eventCount;
-        }
-        if (event.userText != event.uploadReference) {
+        ++ordinal;
+        const bool hasNewText = event.userText != event.uploadReference;
+        if (!event.uploadPending && !hasNewText) continue;
+        const std::size_t eventsBefore = events.size(), textsBefore = texts.size();
+        if (event.uploadPending) AppendEvent(events, event, ordinal);
+        if (hasNewText) {
             AppendText(texts, event.userText);
             AppendNumbers(texts, ordinal);
-            ++textCount;
         }
-        ++ordinal;
+        if (events.size() + texts.size() > room) {
+            events.resize(eventsBefore);
+            texts.resize(textsBefore);
+            // One that is too long for any record doesn't hold up the others.
+            if (record.texts.empty()) continue;
+            break;
+        }
+        eventCount += event.uploadPending;
+        textCount += hasNewText;
+        record.texts[i] = event.userText;
     }
-
-    std::string record;
-    AppendText(record, history.moniker);
-    record += history.headerUploadPending ? '\1' : '\0';
-    if (history.headerUploadPending) {
-        AppendNumbers(record, history.gender, history.genus, history.variant,
-                      history.pointMutations, history.crossoverPoints);
-    }
-    AppendNumbers(record, eventCount);
-    record += events;
-    AppendText(record, history.name == history.networkReference ? "" : history.name);
-    AppendNumbers(record, textCount);
-    return record + texts;
+    AppendNumbers(record.bytes, eventCount);
+    record.bytes += events + name;
+    AppendNumbers(record.bytes, textCount);
+    record.bytes += texts;
+    return record;
 }
 
 void HistoryUpload::Confirm(HistoryStore& histories) {
-    CreatureHistory& history = histories.GetCreatureHistory(snapshot.moniker);
+    CreatureHistory& history = histories.GetCreatureHistory(sent.moniker);
     history.headerUploadPending = false;
-    history.networkReference = snapshot.name;
-    if (snapshot.events.size() > history.events.size()) return;
-    // What has happened since it was sent stays new.
-    for (std::size_t i = 0; i < snapshot.events.size(); ++i) {
-        history.events[i].uploadPending = false;
-        history.events[i].uploadReference = snapshot.events[i].userText;
+    history.networkReference = sent.name;
+    for (const auto& [number, text] : sent.texts) {
+        if (number >= history.events.size()) return;
+        history.events[number].uploadPending = false;
+        history.events[number].uploadReference = text;
     }
 }
 
@@ -107,9 +121,9 @@ void HistoryUpload::Update(CParlixClient& client, HistoryStore& histories) {
     CreatureHistory& history = histories.GetCreatureHistory(cursor);
     if (!history.warpVeteran || !HasNews(history)) return;
     StampUser(history, FormatUserId(client.GetUserId()));
-    const std::string record = WriteHistoryRecord(history);
-    if (record.size() > largestRecord) return;
-    snapshot = history;
+    sent = WriteHistoryRecord(history);
+    const bool hasNews = history.headerUploadPending || !sent.texts.empty();
+    if (!hasNews || sent.bytes.size() > largestRecord) return;
     start = Clock::now();
-    underWay = client.UploadHistory(record);
+    underWay = client.UploadHistory(sent.bytes);
 }

@@ -1,11 +1,21 @@
 #pragma once
 
 #include <chrono>
+#include <map>
 #include <memory>
 #include <string>
 
 #include "heredity/history.h"
 #include "net/client/parlix_client.h"
+
+// What is new in a life, as far as the service takes it at once.
+struct HistoryRecord {
+    std::string bytes;
+    std::string moniker;
+    std::string name;
+    std::map<std::size_t, std::string> texts;  // of the events that it tells of, by their number
+};
+HistoryRecord WriteHistoryRecord(const CreatureHistory& history);
 
 // Tells the online service of the lives of creatures that have travelled, one life at a time, and
 // only what is new since it last confirmed one.
@@ -20,11 +30,8 @@ private:
     std::string cursor;  // the moniker that was looked at last
     std::shared_ptr<TrellanTransactionPoll> underWay;
     std::chrono::steady_clock::time_point start;
-    CreatureHistory snapshot;  // as it was sent
+    HistoryRecord sent;
 };
 
 // Marks what has happened in a life so far as this user's.
 void StampUser(CreatureHistory& history, const std::string& user);
-
-// The record of what is new in a life.
-std::string WriteHistoryRecord(const CreatureHistory& history);

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -9,13 +10,30 @@
 #include "platform/folder_changes.h"
 #include "platform/paths.h"
 
+namespace {
+
+// Whoever can open a file can lock it, and keep the others out for good. So only those may who can
+// write beside it.
+void KeepForWriters(int file, const std::string& path) {
+    struct stat folder;
+    if (stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) != 0) return;
+    mode_t writers = folder.st_mode & 0222;
+    // Who isn't in the folder's group can't let it in without all others. Two who write the same
+    // worlds are worse than one who is kept out.
+    if (fchown(file, uid_t(-1), folder.st_gid) != 0 && (writers & 0020) != 0) writers = 0222;
+    fchmod(file, writers | writers << 1);
+}
+
+}  // namespace
+
 FileLock::~FileLock() {
     if (descriptor >= 0) close(descriptor);
 }
 
 bool FileLock::Take(std::string_view name) {
     const std::string path = ResolvePath(name);
-    if (descriptor < 0) descriptor = OpenToWrite(path, O_RDWR);
+    if (descriptor < 0) descriptor = OpenToWrite(path, O_RDWR, 0600);
+    if (descriptor >= 0) KeepForWriters(descriptor, path);
     // Another user may have made it.
     if (descriptor < 0) descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     return descriptor < 0 || flock(descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;

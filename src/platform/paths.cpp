@@ -97,8 +97,10 @@ class PathCache {
 public:
     Found Find(const std::string& path);
     std::optional<std::vector<FolderEntry>> List(const std::string& folder);
-    void SetForeign(const std::vector<std::string>& parents) {
+    void SetForeign(const std::vector<std::string>& parents,
+                    const std::vector<std::string>& signs) {
         const std::lock_guard lock(mutex);
+        signsOfForeign = signs;
         foreign.clear();
         for (const std::string& parent : parents)
             foreign.push_back(WithSeparator(FindLocked(Normalise(parent)).path));
@@ -130,6 +132,9 @@ private:
     std::optional<Found> FindIn(const std::string& folder, const std::string& name);
     std::optional<Found> LookIn(const std::string& folder, const std::string& name);
     std::string GetForeignFolder(const std::string& folder) const;
+    bool HoldsForeign(const std::string& folder) const;
+    bool LeadsToForeign(const std::string& path);
+    bool MayUse(const std::string& folder, const std::string& path);
     bool LookAt(const std::string& folder, struct stat& status);
     const Listing* Current(const std::string& folder, const struct stat& status);
     const Listing* Read(const std::string& folder, const struct stat& status);
@@ -140,6 +145,7 @@ private:
     std::unordered_map<std::string, std::string> folders;  // as asked for -> as on the disk
     std::unordered_map<std::string, Listing> listings;
     std::vector<std::string> foreign;  // the folders of foreign folders
+    std::vector<std::string> signsOfForeign;
     std::atomic<int> rests = 0;
     std::atomic<std::uint64_t> allRests = 0;
     std::unordered_map<std::string, struct stat> atRest;
@@ -250,13 +256,37 @@ bool StaysInside(const std::string& home, const std::string& path) {
     return S_ISREG(status.st_mode) || S_ISDIR(status.st_mode);
 }
 
+bool PathCache::HoldsForeign(const std::string& folder) const {
+    return std::ranges::find(foreign, folder) != foreign.end();
+}
+
+// Whether a name among the foreign folders is one of them. A link to anything else, such as the
+// game's scripts or the player's settings, would let a foreign folder's scripts write there.
+bool PathCache::LeadsToForeign(const std::string& path) {
+    std::error_code error;
+    if (!std::filesystem::is_symlink(path, error)) return true;
+    const std::string folder = path + '/';
+    struct stat status;
+    const Listing* const listing = LookAt(folder, status) ? Read(folder, status) : nullptr;
+    // A disk that is missing or damaged must not make the player begin anew beside his world.
+    if (!listing || listing->entries.empty()) return true;
+    return std::ranges::any_of(listing->entries, [&](const FolderEntry& entry) {
+        return std::ranges::any_of(
+            signsOfForeign, [&](const std::string& sign) { return entry.name.starts_with(sign); });
+    });
+}
+
+bool PathCache::MayUse(const std::string& folder, const std::string& path) {
+    if (HoldsForeign(folder)) return LeadsToForeign(path);
+    const std::string home = GetForeignFolder(folder);
+    return home.empty() || StaysInside(home, path);
+}
+
 // None when the folder itself is gone.
 std::optional<Found> PathCache::FindIn(const std::string& folder, const std::string& name) {
     std::optional<Found> found = LookIn(folder, name);
-    const std::string home = GetForeignFolder(folder);
-    if (home.empty()) return found;
     // What leads nowhere stands in the folder all the same, and so counts as there.
-    for (std::string other = name; found && found->exists && !StaysInside(home, found->path);)
+    for (std::string other = name; found && found->exists && !MayUse(folder, found->path);)
         found = LookIn(folder, other += '~');
     return found;
 }
@@ -324,7 +354,10 @@ std::optional<std::vector<FolderEntry>> PathCache::List(const std::string& path)
     const Listing* listing = Current(folder, status);
     if (!listing) listing = Read(folder, status);
     if (!listing) return std::nullopt;
-    return listing->entries;
+    std::vector<FolderEntry> entries = listing->entries;
+    if (HoldsForeign(folder))
+        std::erase_if(entries, [&](const auto& e) { return !LeadsToForeign(folder + e.name); });
+    return entries;
 }
 
 }  // namespace
@@ -346,6 +379,11 @@ bool FileExists(std::string_view name) {
 
 bool FolderExists(std::string_view name) {
     return Cache().Find(Normalise(name)).isFolder;
+}
+
+bool IsSamePlace(std::string_view name, std::string_view other) {
+    std::error_code error;
+    return std::filesystem::equivalent(ResolvePath(name), ResolvePath(other), error);
 }
 
 bool IsBrokenLink(std::string_view name) {
@@ -370,8 +408,9 @@ bool IsBeingWritten(std::string_view name) {
     return isWritten;
 }
 
-void SetForeignFolders(const std::vector<std::string>& parents) {
-    Cache().SetForeign(parents);
+void SetForeignFolders(const std::vector<std::string>& parents,
+                       const std::vector<std::string>& signs) {
+    Cache().SetForeign(parents, signs);
 }
 
 std::uint64_t GetFolderStamp(const std::string& folder) {

@@ -19,6 +19,10 @@ bool PathExists(std::string_view name);
 bool FileExists(std::string_view name);
 bool FolderExists(std::string_view name);
 
+// Whether two names lead to one thing: by a link, or since its disk makes no difference between
+// them.
+bool IsSamePlace(std::string_view name, std::string_view other);
+
 // Whether a folder can't be looked into today only, since it is a link and its disk isn't there.
 bool IsBrokenLink(std::string_view name);
 // Whether a file or folder belongs to the user who plays.
@@ -29,9 +33,11 @@ bool IsBeingWritten(std::string_view name);
 
 // Tells which folders hold those that other people may have made: worlds. A link inside one of
 // these that leads out of it counts as missing, and so does what is neither a file nor a folder.
-// Who makes something of that name gets it beside, with a "~" at the end. The folder itself may be
-// a link.
-void SetForeignFolders(const std::vector<std::string>& parents);
+// Who makes something of that name gets it beside, with a "~" at the end. The same goes for the
+// folder itself, unless its link leads to an empty folder, or to one with a file whose name begins
+// with one of the signs: it may lie on another disk.
+void SetForeignFolders(const std::vector<std::string>& parents,
+                       const std::vector<std::string>& signs = {});
 
 // Changes when files in a folder are made, renamed or removed. 0 when there is no such folder, or
 // when it changed so recently that one more change might not show. The folder is named as the

@@ -78,11 +78,12 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
     for (Header header; ReadHeader(file.get(), header);) {
         const std::int64_t end =
             offset + static_cast<std::int64_t>(sizeof header) + header.packedSize;
+        const std::int64_t size = GetUnpackedSize(header, fileSize);
         chunks.push_back({std::string(header.name, strnlen(header.name, nameSize)),
-                          std::string(header.type, sizeof header.type), offset, end,
+                          std::string(header.type, sizeof header.type), offset, end, size,
                           header.IsPacked()});
         if (header.packedSize < 0) break;
-        room -= GetUnpackedSize(header, fileSize);
+        room -= size;
         offset = end;
         if (room < 0 || chunks.size() > mostChunks ||
             std::fseek(file.get(), offset, SEEK_SET) != 0) {

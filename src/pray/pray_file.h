@@ -52,6 +52,7 @@ struct PrayChunk {
     std::string type;
     std::int64_t offset = 0;  // of the header
     std::int64_t end = 0;     // which may lie behind that of the file
+    std::int64_t size = 0;    // unpacked, as far as the header can be true
     bool packed = false;
 };
 

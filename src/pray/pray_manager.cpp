@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 #include <string_view>
+#include <utility>
 
 #include "foundation/catalogue.h"
 #include "foundation/directory_manager.h"
@@ -10,6 +11,7 @@
 #include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
+#include "platform/folder_changes.h"
 
 PrayManager& PrayManager::Instance() {
     static PrayManager manager;
@@ -21,8 +23,10 @@ void QuarantinePrayFile(const std::string& file, const std::string& violation) {
     FlightRecorder::Log(FlightRecorder::Network,
                         "Pray file violation: %s, inside filename %s, renaming .detected_broken",
                         violation.c_str(), file.c_str());
-    const std::string aside = file + ".detected_broken";
-    if (!FileExists(file) || (!PathExists(aside) && RenameFile(file, aside))) return;
+    // Both as the disk knows them. To look for a name that isn't there means to list the folder,
+    // and somebody may have sent thousands.
+    const std::string path = ResolvePath(file), aside = path + ".detected_broken";
+    if (!FileExists(file) || (GetFileStamp(aside) == FileStamp() && Rename(path, aside))) return;
     FlightRecorder::Log(FlightRecorder::Network, "Couldn't rename, had to try delete %s",
                         file.c_str());
     DeleteOneFile(file);
@@ -90,6 +94,26 @@ void PrayManager::RescanFolders() {
     }
     files = std::move(found);
     IndexFiles();
+}
+
+void PrayManager::ForgetIfGone(const std::string& path) {
+    const auto file = std::ranges::lower_bound(files, path, {}, &IndexedFile::path);
+    if (file == files.end() || file->path != path || GetFileStamp(path) != FileStamp()) return;
+    for (const PrayChunk& chunk : file->chunks) {
+        const auto found = chunks.find(chunk.name);
+        if (found == chunks.end()) continue;
+        std::vector<Entry>& entries = found->second;
+        const std::string type = entries.back().type;
+        std::erase_if(entries, [&](const Entry& entry) { return entry.file == path; });
+        if (!entries.empty()) {
+            namesByType.clear();
+            continue;
+        }
+        if (const auto names = namesByType.find(type); names != namesByType.end())
+            names->second.erase(std::ranges::lower_bound(names->second, chunk.name));
+        chunks.erase(found);
+    }
+    files.erase(file);
 }
 
 // While nothing was made, renamed or removed in the folders, the files are those of the last time.
@@ -173,7 +197,17 @@ std::set<std::string> ListPartsOfCreatures(const std::vector<PrayChunk>& chunks)
 }  // namespace
 
 void PrayManager::IndexFiles() {
-    chunks.clear();
+    // Of files that are still the same, nothing is read again.
+    const auto old = std::exchange(chunks, {});
+    const auto findData = [&](const std::string& name, const IndexedFile& file,
+                              std::int64_t offset) -> PrayChunkData {
+        const auto known = old.find(name);
+        if (known == old.end()) return nullptr;
+        for (const Entry& entry : known->second)
+            if (entry.file == file.path && entry.stamp == file.stamp && entry.offset == offset)
+                return entry.data;
+        return nullptr;
+    };
     namesByType.clear();
     for (const IndexedFile& file : files) {
         const bool isReceived = IsReceived(file.path);
@@ -186,7 +220,8 @@ void PrayManager::IndexFiles() {
                               : parts.contains(chunk.name) ? Rank::ofCreature
                                                            : Rank::own;
             entries.insert(std::ranges::upper_bound(entries, rank, {}, &Entry::rank),
-                           {file.path, chunk.type, chunk.offset, chunk.packed, rank, nullptr});
+                           {file.path, file.stamp, chunk.type, chunk.offset, chunk.packed, rank,
+                            findData(chunk.name, file, chunk.offset)});
         }
     }
 }

@@ -35,6 +35,9 @@ public:
 
     // Looks at the files again. Costs little when nothing has changed.
     void RescanFolders();
+    // For a file that the game itself has moved away. Others may have sent thousands, and a script
+    // tries one after the other.
+    void ForgetIfGone(const std::string& path);
 
     // ---- Chunks ---------------------------------------------------------------------------------
 
@@ -69,6 +72,7 @@ private:
     enum class Rank { received, own, ofCreature };
     struct Entry {
         std::string file;
+        FileStamp stamp;
         std::string type;
         std::int64_t offset;
         bool packed;

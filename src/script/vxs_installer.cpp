@@ -5,6 +5,7 @@
 
 #include "foundation/error_message.h"
 #include "foundation/file_path.h"
+#include "foundation/log.h"
 #include "foundation/strings.h"
 #include "platform/paths.h"
 #include "platform/system_text.h"
@@ -175,7 +176,7 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
     const std::string open =
         section.openUntil.empty()
             ? ""
-            : "There is no endm between " + section.header + " and " + section.openUntil + '\n';
+            : "There is no endm between " + section.header + " and " + section.openUntil;
 
     Orderiser compiler;
     const ScriptHandle script = compiler.OrderFromVXS(section.code.GetText());
@@ -184,7 +185,7 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         classifier.WriteHelpText(message);
         message << '\n' << compiler.GetErrorText() << '\n';
         VEXOMachine::ErrorExcerpt(message, compiler.GetErrorPosition(), section.code.GetText());
-        if (!open.empty()) message << '\n' << open;
+        if (!open.empty()) message << '\n' << open << '\n';
         ShowError(message.str(), errors, section.code.GetLine(compiler.GetErrorPosition()));
         return false;
     }
@@ -197,8 +198,9 @@ bool VxsInstaller::InstallEvent(const EventSection& section, std::ostream* error
         ShowError(message.str(), errors);
         return false;
     }
-    // That may be meant. Whoever has lost his install text by it reads why.
-    if (errors) *errors << open;
+    // That may be meant. Whoever has lost his install text by it finds out why.
+    if (!open.empty())
+        FlightRecorder::Log(FlightRecorder::Fatal, "%s\n%s", fileName.c_str(), open.c_str());
     return true;
 }
 

@@ -22,6 +22,7 @@ std::string MakeUserFolder(const char* name) {
     // and a script may choose any name.
     if (home == DirectoryManager::GetHome(DirectoryKind::Main) && !FolderExists(home + user))
         std::ranges::replace(user, '.', '_');
+    if (DirectoryManager::HasFolder(home + user)) user += '_';
     const std::string path = home + user + "/" + name + "/";
     CreateFolder(path);
     return path;
@@ -49,6 +50,19 @@ std::string GetWarpOutDirectory() {
     return MakeUserFolder("Warp Out");
 }
 
+std::vector<std::string> ListFoldersOfUsers(const std::string& name) {
+    const std::string& home = DirectoryManager::GetHome(DirectoryKind::Users);
+    std::vector<std::string> users, folders;
+    FileList::GatherDirectories(home, users);
+    for (const std::string& user : users) {
+        // The game's own folders may lie beside theirs, with what friends call worlds and gifts.
+        const std::string folder = home + user + "/" + name + "/";
+        if (FolderExists(folder) && !DirectoryManager::HasFolder(home + user))
+            folders.push_back(folder);
+    }
+    return folders;
+}
+
 std::string MakeArrivalDigest(std::string_view content) {
     std::string line;
     for (const std::uint32_t word : Md5::Of(content))
@@ -65,11 +79,7 @@ std::string FindInboxOf(const std::string& file) {
     if (!FileExists(file) || !ReadWholeFile(file, content)) return "";
     const std::string line = MakeArrivalLine(file, content);
     const std::string olderLine = MakeArrivalDigest(content) + "\n";  // doesn't know the sender
-    const std::string& home = DirectoryManager::GetHome(DirectoryKind::Users);
-    std::vector<std::string> users;
-    FileList::GatherDirectories(home, users);
-    for (const std::string& user : users) {
-        const std::string inbox = home + user + "/Warp In/";
+    for (const std::string& inbox : ListFoldersOfUsers("Warp In")) {
         const std::string list = inbox + arrivalListName;
         if (FileExists(list) && ReadWholeFile(list, lines) &&
             (lines.find(line) != lines.npos || lines.find(olderLine) != lines.npos)) {

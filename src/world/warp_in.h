@@ -2,12 +2,16 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // The folder into which the creatures arrive that other players send to the one who has logged in.
 // It is made when it isn't there.
 std::string GetWarpInDirectory();
 // The same for what he sends.
 std::string GetWarpOutDirectory();
+
+// The folders of that name, such as "Warp Out", of all who have played here.
+std::vector<std::string> ListFoldersOfUsers(const std::string& name);
 
 // Each inbox has a list of the creatures that have come into it. A line tells a creature by a
 // digest of its file, and who has sent it by the end of the file's name.

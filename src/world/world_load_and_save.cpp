@@ -31,7 +31,6 @@
 
 namespace {
 
-constexpr const char* firstBootstrapFolder = "000 Switcher";
 constexpr const char* saveContext = "World::Save";
 
 // Letter case doesn't count, as for all names of files: a copy of a game may change it.
@@ -81,8 +80,7 @@ std::string World::GetFolder(const std::string& worldName) {
 }
 
 const char* World::GetWorldArchiveName() {
-    return thisGame.name == "Glimmerkin" ? "TheSeaAndAllThatLurksInItsDepths"
-                                         : "SpaceAndAllThatIsOutThere";
+    return thisGame.name == "Glimmerkin" ? WorldFile::archiveOfGlimmerkin : WorldFile::archive;
 }
 
 // ---- Loading ------------------------------------------------------------------------------------
@@ -160,10 +158,10 @@ void World::BeginWithoutArchive() {
                                 "There are no scripts in '%s': the game stays empty",
                                 bootstrap.c_str());
         }
-        const std::string first = bootstrap + firstBootstrapFolder + "/";
+        const std::string first = bootstrap + startFolder + "/";
         installer.InstallFolder(FolderExists(first) ? first : bootstrap, false);
     } else {
-        bootstrapFoldersRun = {firstBootstrapFolder};
+        bootstrapFoldersRun = {startFolder};
         RunBootstrap();
     }
     RestoreFromBasement();
@@ -271,7 +269,7 @@ bool World::GiveUpSave() {
 std::vector<std::string> World::FindNewBootstrapFolders() const {
     std::vector<std::string> fresh;
     for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Bootstrap); ++set) {
-        const std::string marker = "engine_no_auxiliary_bootstrap_" + std::to_string(set);
+        const std::string marker = WorldFile::scriptChoice + std::to_string(set);
         const VEXOVar& choice = engineVariables[marker];
         std::int32_t skip = choice.GetKind() == VEXOVar::Kind::Integer ? choice.GetInteger() : 1;
         std::string kept;
@@ -326,7 +324,7 @@ void World::RunBootstrap() {
     std::sort(bootstrapFoldersRun.begin(), bootstrapFoldersRun.end());
 
     // A script that somebody left for this world alone runs once.
-    const std::string once = GetFolder(name) + "magic.vxs";
+    const std::string once = GetFolder(name) + WorldFile::firstScript;
     if (FileExists(once)) {
         VxsInstaller(*scriptorium).OpenFile(once, {});
         DeleteOneFile(once);

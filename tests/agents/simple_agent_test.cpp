@@ -5,6 +5,7 @@
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
+#include "foundation/debug_aids.h"
 #include "images/picture_names.h"
 #include "images/tint_manager.h"
 #include "platform/dialogs.h"
@@ -229,6 +230,15 @@ TEST_F(SimpleAgentTest, TheHandLosesTheScriptThatThePlayerKills) {
     EXPECT_EQ(2, asked);
     EXPECT_EQ(InputEventQueue::keyUp, hand.inputMask);
     EXPECT_EQ(0, Variable(PointerAgentHandle, 1));
+
+    // What kills agents by itself leaves the hand alone.
+    debugAids.autoKill = true;
+    hand.timerRate = 1;
+    world.Tick(3);
+    debugAids.autoKill = false;
+    EXPECT_EQ(2, asked);
+    EXPECT_EQ(1, hand.timerRate);
+    EXPECT_EQ(1, Variable(PointerAgentHandle, 1));
 }
 
 TEST_F(SimpleAgentTest, TheForemostIsHit) {

@@ -283,6 +283,16 @@ TEST(Online, TheServiceHearsOfALifeOnceAndThenWhatIsNew) {
     ASSERT_EQ(records.size(), 2);
     EXPECT_EQ(records[1].substr(0, start.size() + 5), start + std::string("\0\1\0\0\0", 5));
     EXPECT_TRUE(records[1].ends_with(std::string("\4\0\0\0Fern\0\0\0\0", 12)));
+
+    // The service takes 64 KiB at once.
+    ann.Ask("inst setv va00 0 loop addv va00 1 hist evnt \"" + moniker +
+            "\" 9 \"\" \"\" untl va00 eq 1000");
+    records = await(4);
+    ASSERT_EQ(records.size(), 4);
+    const auto countEvents = [&](const std::string& record) {
+        return std::uint8_t(record[start.size() + 1]) + 256 * record[start.size() + 2];
+    };
+    EXPECT_EQ(countEvents(records[2]) + countEvents(records[3]), 1000);
 }
 
 TEST(Online, AWorldRemembersItsUser) {

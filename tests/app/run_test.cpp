@@ -147,6 +147,19 @@ TEST(Program, StartsWithoutTheTextsThatDoNotFit) {
     EXPECT_EQ(first, output.rfind("CLE0006")) << output;
 }
 
+TEST(Program, BeginsInNoWorldOfAFriend) {
+    RunningGame game;
+    const std::string archive = "/SpaceAndAllThatIsOutThere";
+    game.Write("Bootstrap/000 Switcher/start.vxs", "");
+    game.Write("My Worlds/Startup" + archive, "a friend's");
+    game.Start();
+    EXPECT_EQ("Startup\n", game.Ask("outs wnam save quit"));
+    EXPECT_EQ(0, game.End(0));
+    EXPECT_EQ("a friend's", game.Read("My Worlds/Startup 2" + archive));
+    game.Start();
+    EXPECT_TRUE(game.Has("My Worlds/Startup" + archive)) << "the player has saved it himself";
+}
+
 TEST(Program, TellsWhyItCannotStart) {
     const struct {
         const char* file;

@@ -43,12 +43,12 @@ protected:
     }
 
     StandInService service;
-    // The disk of both
-    std::atomic<bool> isDiskFull = false;
+    std::atomic<int> refused = 0;  // the user whose files are
     std::atomic<int> filesStored = 0;
-    const FileKeeper keeper = [this](UserId, std::string_view) {
-        if (!isDiskFull) ++filesStored;
-        return !isDiskFull;
+    const FileKeeper keeper = [this](UserId sender, std::string_view) {
+        if (sender.uid == refused) return false;
+        ++filesStored;
+        return true;
     };
     CParlixClient ann;
     CParlixClient ben;
@@ -148,20 +148,20 @@ TEST_F(Client, SurvivesWhatItDoesNotKnow) {
     EXPECT_TRUE(Await([&] { return ann.GetLinkState() == LinkState::Lost; }));
 }
 
-TEST_F(Client, AnswersAPingOnlyWhenAllFilesAreStored) {
+// Whatever one sends, another's files arrive, and his own as soon as there is room.
+TEST_F(Client, GetsLaterWhatItCanNotStore) {
+    service.silence = 10;
     LogInBoth();
     const std::string file = WritePayload(PayloadKind::File, "PRAY");
-    isDiskFull = true;
-    EXPECT_TRUE(ann.SendUserMessage(file, ben.GetUserId()));
-    EXPECT_TRUE(ann.SendUserMessage("seen", ben.GetUserId()));
-    EXPECT_TRUE(Await([&] { return !ben.TakeMessages().empty(); }));
-    EXPECT_EQ(service.CountPingAnswers(), 0);
-    // So the service sends the file again, and keeps no other.
-    ben.Disconnect();
-    isDiskFull = false;
-    ASSERT_EQ(LogIn(ben, "Ben"), LinkState::Online);
-    EXPECT_TRUE(Await([&] { return service.CountPingAnswers() == 1; }));
+    refused = ann.GetUserId().uid;
+    for (CParlixClient* sender : {&ann, &ann, &ben})
+        EXPECT_TRUE(sender->SendUserMessage(file, ben.GetUserId()));
+    EXPECT_TRUE(Await([&] { return filesStored == 1; }));
+    const int answers = service.CountPingAnswers();
+    EXPECT_TRUE(Await([&] { return service.CountPingAnswers() > answers + 5; }));
     EXPECT_EQ(filesStored, 1);
+    refused = 0;
+    EXPECT_TRUE(Await([&] { return filesStored == 3; }));
 }
 
 TEST_F(Client, HearsFromTheServiceWhenNobodyElseSpeaks) {

@@ -31,13 +31,13 @@ TEST(HistoryRecords, HoldWhatIsNew) {
     history.events[0].userText = "first";
     history.events[1].type = LifeEvent::photographed;  // is never told
     history.events[2].type = LifeEvent::warpedOut;
-    const std::string record = WriteHistoryRecord(history);
+    const std::string record = WriteHistoryRecord(history).bytes;
     EXPECT_EQ(record.size(), 4 + 8 + 1 + 20 + 4 + 44 + 4 + 4 + 8 + 5);
     EXPECT_EQ(record.substr(record.size() - 4), std::string("\0\0\0\0", 4)) << "its number";
     history.headerUploadPending = false;
     history.events[2].uploadPending = false;
     history.events[0].uploadReference = "first";
-    EXPECT_EQ(WriteHistoryRecord(history).size(), 4 + 8 + 1 + 4 + 4 + 4);
+    EXPECT_EQ(WriteHistoryRecord(history).bytes.size(), 4 + 8 + 1 + 4 + 4 + 4);
 }
 
 }  // namespace

@@ -62,3 +62,16 @@ TEST(Inbox, HasACreatureOnceWhateverFails) {
         EXPECT_TRUE(inbox.Store({1, 0}, "PRAYAGNT and so on"));
     EXPECT_EQ(CountFiles(folder), 2) << "an agent may come as often as it likes";
 }
+
+// His broken files take room as well: nobody else removes them.
+TEST(Inbox, HasRoomForOthersWhateverOneSends) {
+    const TemporaryFolder folder;
+    const std::string large = "1T1-1+0.warp.detected_broken";
+    folder.Write(large, "");
+    std::filesystem::resize_file(folder.Path(large), 1 << 30);
+    WarpInbox inbox(folder.Path() + "/");
+    EXPECT_FALSE(inbox.Store({1, 0}, creature));
+    EXPECT_TRUE(inbox.Store({11, 0}, creature));
+    std::filesystem::remove(folder.Path(large));
+    EXPECT_TRUE(inbox.Store({1, 0}, creature + "!"));
+}

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <optional>
 
 #include "support/temporary_folder.h"
@@ -16,4 +17,16 @@ TEST(FileLock, IsFreeWhenItsOwnerHasGone) {
     first.reset();
     EXPECT_TRUE(second.Take(file));
     EXPECT_TRUE(FileLock().Take(folder.Path("missing/lock")));
+}
+
+// Another user of the machine could keep it, and the player out of his game.
+TEST(FileLock, IsForThoseWhoCanWriteThere) {
+    const TemporaryFolder folder;
+    folder.Write("lock", "of an older version, which anybody can read");
+    for (const auto& [rights, expected] : {std::pair(0755, 0600), {0775, 0660}, {0777, 0666}}) {
+        std::filesystem::permissions(folder.Path(), std::filesystem::perms(rights));
+        EXPECT_TRUE(FileLock().Take(folder.Path("lock")));
+        EXPECT_EQ(std::filesystem::perms(expected),
+                  std::filesystem::status(folder.Path("lock")).permissions());
+    }
 }

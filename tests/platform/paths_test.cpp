@@ -98,6 +98,9 @@ TEST(Paths, OfForeignFoldersStayInThem) {
     const TemporaryFolder game, own;
     own.Write("diary.txt", "private");
     own.Write("Vale/Journal/note", "of a world on another disk");
+    own.Write("Vale/save of today", "");
+    own.Write("New/save", "");
+    own.Write("scripts/start", "");
     game.Write("Worlds/Gift/Journal/note", "");
     namespace fs = std::filesystem;
     const std::string gift = game.Path("Worlds/Gift/");
@@ -106,9 +109,16 @@ TEST(Paths, OfForeignFoldersStayInThem) {
     fs::create_symlink(own.Path("new.txt"), gift + "Journal/new");
     fs::create_symlink("../..", gift + "Journal/up");
     fs::create_symlink("note", gift + "Journal/copy");
-    fs::create_symlink(own.Path("Vale"), game.Path("Worlds/Vale"));
+    for (const char* name : {"Vale", "New", "scripts"})
+        fs::create_symlink(own.Path(name), game.Path("Worlds/") + name);
+    fs::remove(own.Path("New/save"));
     ASSERT_EQ(0, mkfifo((gift + "archive").c_str(), 0600));
-    SetForeignFolders({game.Path("worlds/")});
+    SetForeignFolders({game.Path("worlds/")}, {"save"});
+    EXPECT_EQ("Gift/ New/ Vale/ ", ListNames(game.Path("worlds"), "*"));
+    for (const char* name : {"Vale", "New", "scripts"})
+        EXPECT_TRUE(CreateFolder(game.Path("worlds/") + name + "/Images"));
+    EXPECT_TRUE(own.Has("Vale/Images") && own.Has("New/Images"));
+    EXPECT_FALSE(own.Has("scripts/Images")) << "what was there was no world";
     for (const char* there : {"Journal/note", "journal/COPY", "../Vale/Journal/note"})
         EXPECT_TRUE(FileExists(gift + there)) << there;
     for (const char* name :

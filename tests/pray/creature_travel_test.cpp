@@ -131,15 +131,12 @@ TEST_F(CreatureTravel, NobodyHidesBehindALanguage) {
     CheckScripts({{"pray refr outv pray test \"x\" outv pray impo \"001-fern\" 1 0", "30"}});
 }
 
-// Nothing takes an event out of a life again, and a life that is too long could never travel.
 TEST_F(CreatureTravel, NoLifeIsTooFullToLeave) {
     Hatch("001-fern");
-    const std::string text(100, 'x');
     CheckScripts({
-        {"hist evnt \"001-fern\" 100 \"" + text + "x\" \"" + text + "\"", "error 1", failed},
-        {"loop hist evnt \"001-fern\" 100 \"" + text + "\" \"" + text + "\" untl 0 eq 1", "error 1",
-         failed},
-        {"hist name \"001-fern\" \"" + text + "\"", ""},
+        {"inst setv va00 0 loop addv va00 1 hist evnt \"001-fern\" 100 \"002-oak\" \"\" "
+         "untl va00 eq 150000",
+         ""},
         {"rtar 4 0 0 outv pray expo \"\" outv pray impo \"001-fern\" 1 0", "00"},
     });
 }
@@ -238,8 +235,7 @@ TEST_F(CreatureTravel, LeavesWhateverOthersSend) {
 
 // ---- Strangers ----------------------------------------------------------------------------------
 
-std::string WriteLives(const std::vector<std::string>& monikers, const std::string& photo = "",
-                       std::size_t events = 1) {
+std::string WriteLives(const std::vector<std::string>& monikers, const std::string& photo = "") {
     std::ostringstream stream;
     VivarionsArchive archive(stream, 0);
     archive.WriteInt(static_cast<std::int32_t>(monikers.size()));
@@ -248,7 +244,7 @@ std::string WriteLives(const std::vector<std::string>& monikers, const std::stri
     for (const std::string& moniker : monikers) {
         CreatureHistory history;
         history.moniker = moniker;
-        history.events.resize(events);
+        history.events.resize(1);
         history.events.front().photo = photo;
         history.Write(archive);
     }
@@ -363,11 +359,10 @@ TEST_F(Stranger, CantFillTheMemory) {
         archive.WriteBytes(zeros.data(), zeros.size());
     archive.Finish();
     EXPECT_EQ(Import("001-fern.glist.creature", stream.str()), "4");
-    // A history comes whole or not at all.
-    constexpr std::size_t most = 100'000;
-    EXPECT_EQ(Import("001-fern.glist.creature", WriteLives({"001-fern"}, "", most + 1)), "4");
-    EXPECT_EQ(Import("001-fern.glist.creature", WriteLives({"001-fern"}, "", most)), "0");
-    EXPECT_EQ(History("001-fern").events.size(), most + 1) << "and its arrival";
+    // Each clone would copy these genes.
+    const std::string genes = "dna3" + GenusGene(0);
+    EXPECT_EQ(Import("001-fern.genetics", genes + zeros), "4");
+    EXPECT_EQ(Import("001-fern.genetics", genes + zeros.substr(genes.size())), "0");
 }
 
 }  // namespace

@@ -4,9 +4,11 @@
 
 #include <sstream>
 
+#include "foundation/log.h"
 #include "script/orderiser.h"
 #include "script/request_table.h"
 #include "script/vxs_installer.h"
+#include "support/game_folder.h"
 #include "world/world.h"
 
 namespace {
@@ -148,6 +150,7 @@ TEST(VxsInstaller, SplitsFilesIntoSections) {
 }
 
 TEST(VxsInstaller, ReportsWhatFails) {
+    const GameFolder game;
     Scriptorium scripts;
     const std::string bad = Install(
         scripts, "scrp 1 1 1 1\nendm\nscrp 1 1 1 2\nblah\nendm\nscrp 1 1 1 3\nendm", {}, false);
@@ -157,8 +160,11 @@ TEST(VxsInstaller, ReportsWhatFails) {
 
     const std::string open = Install(scripts, "scrp 1 1 1 4\ninst\nrscr\ninst", {}, false);
     EXPECT_TRUE(open.ends_with("\nThere is no endm between scrp 1 1 1 4 and rscr\n")) << open;
-    EXPECT_EQ("There is no endm between scrp 1 1 1 1 and the end of the file\n",
-              Install(scripts, "scrp 1 1 1 1\ninst"));
+    FlightRecorder::EndLog();  // the next one begins here
+    EXPECT_EQ("", Install(scripts, "scrp 1 1 1 1\ninst")) << "it may be meant";
+    const std::string log = game.Read("vivarions_engine_logfile.txt");
+    FlightRecorder::EndLog();
+    EXPECT_NE(log.npos, log.find("no endm between scrp 1 1 1 1 and the end of the file")) << log;
 
     // Numbers that can't be read must not make a script for every agent.
     EXPECT_NE("", Install(scripts, "scrp 2 1 x 9\nendm", {}, false));

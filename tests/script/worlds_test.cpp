@@ -37,7 +37,7 @@ TEST(Worlds, NobodyHasToLiveWithAGameThatEndsByItself) {
         appRequests.unwantedQuit.clear();
         appRequests.quitRequested = false;
         inputEventQueue = {};
-        if (run.playerActs) inputEventQueue.NotePlayerActs();
+        inputEventQueue.hasPlayerActed = run.playerActs;
         asked = 0;
         answer = run.answer;
         CheckScripts({{"quit quit", ""}});
@@ -81,6 +81,22 @@ TEST(Worlds, NothingElseIsDeletedWithThem) {
     EXPECT_TRUE(game.Has("My Worlds/New"));
 }
 
+// A friend may hand over a "world" that is a link to what is the game's.
+TEST(Worlds, AreNothingElseThatTheGameHas) {
+    const GameFolder game;
+    World world;
+    world.SetName("Vale");
+    world.GetGameVar("engine_other_world") = VEXOVar("Scripts");
+    game.Write("Bootstrap/start.vxs", "");
+    std::filesystem::create_directory_symlink("../Bootstrap", game.Path("My Worlds/Scripts"));
+    std::filesystem::create_directory_symlink("Startup", game.Path("My Worlds/Lagoon"));
+    CheckScripts({{"file oope 2 \"x.vxs\" 0 outs \"quit\" file oclo", ""},
+                  {"load \"Lagoon\"", "The world can't be read", failed},
+                  {"wrld \"Startup\" load \"Lagoon\"", ""}});
+    EXPECT_FALSE(game.Has("Bootstrap/Journal"));
+    EXPECT_EQ("Startup", appRequests.pendingWorldName) << "it never keeps a save of the player";
+}
+
 TEST(Worlds, AreListedByName) {
     const GameFolder game;
     World world;
@@ -116,6 +132,7 @@ TEST(Worlds, TellTheirPasswords) {
     // It may come from anybody, and runs when the player goes there.
     game.Write("My Worlds/C/magic.vxs",
                "setv game \"joke\" 1 sets game \"engine_password\" \"made\"");
+    std::filesystem::resize_file(game.Path("My Worlds/C/magic.vxs"), std::uintmax_t(1) << 40);
     game.Write("My Worlds/D/magic.vxs", "setv va00 1");
     game.Write(std::string("My Worlds/E/") + World::olderArchiveName, "damaged");
     world.GetGameVar("engine_password") = VEXOVar("kept");
@@ -130,7 +147,7 @@ TEST(Worlds, TellTheirPasswords) {
     World::passwordOfNextWorld.reset();
 }
 
-// The joke tries again, and soon that comes right after a click.
+// The joke tries again when the player has begun to play.
 TEST_F(AgentCommandTest, LetThePlayerPlayOnWhenHeHasSaidSo) {
     Configurator::User().Set("EndedByItself", "1");
     SetDialogAnswers([](const Dialog&) { return 1; });
@@ -141,7 +158,7 @@ TEST_F(AgentCommandTest, LetThePlayerPlayOnWhenHeHasSaidSo) {
         FindBalls()[0].GetAgentReference().ExecuteOwnEvent(100);
         Tick();
         EXPECT_FALSE(appRequests.quitRequested);
-        inputEventQueue.NotePlayerActs();
+        inputEventQueue.hasPlayerActed = true;
     }
     CheckScripts({{"quit", ""}});
     EXPECT_TRUE(appRequests.quitRequested) << "what else he does may still end it";

@@ -37,6 +37,10 @@ bool Read(int descriptor, std::int32_t size, std::string& bytes) {
     return size == 0 || recv(descriptor, bytes.data(), bytes.size(), MSG_WAITALL) == ssize_t(size);
 }
 
+std::int32_t SenderOf(const std::string& packet) {
+    return Word(packet, 12);
+}
+
 bool IsName(const std::string& name) {
     return !name.empty() &&
            std::none_of(name.begin(), name.end(), [](char c) { return std::uint8_t(c) < ' '; });
@@ -138,7 +142,8 @@ void StandInService::Write(Line& line) {
         const bool isDue = line.wake.wait_for(guard, std::chrono::milliseconds(silence), [&line] {
             return line.ended || !line.waiting.empty();
         });
-        if (!isDue && line.user != 0) Ping(line);
+        if (!isDue && line.user != 0) Ping(line, 0);
+        if (line.user != 0) Deliver(line);
         const std::string packets = std::exchange(line.waiting, {});
         guard.unlock();
         const std::size_t first = inPieces ? packets.size() / 2 : 0;
@@ -225,7 +230,8 @@ bool StandInService::Answer(Line& line, const std::string& header) {
             return true;
         case 20:
             ++pingAnswers;
-            Release(line, user);
+            if (user > 0) Release(line, user);
+            if (user < 0 && user == -line.file) PutOff(line);
             return true;
         case 24: {
             std::int32_t online = 0;
@@ -313,13 +319,25 @@ void StandInService::Hold(std::int32_t user, const std::string& packet) {
     if (Line* receiver = Find(user)) Deliver(*receiver);
 }
 
-// One at a time, so that little waits for a slow line.
+// One at a time, so that little waits for a slow line. The second ping is answered in any case.
 void StandInService::Deliver(Line& line) {
-    const auto& held = accounts[line.user].held;
-    if (line.file != 0 || held.empty()) return;
-    line.file = held.begin()->first;
-    Send(line, held.begin()->second);
-    Ping(line);
+    if (line.file != 0) return;
+    for (const auto& [number, packet] : accounts[line.user].held) {
+        const auto refusal = line.refusals.find(SenderOf(packet));
+        if (refusal != line.refusals.end() && Clock::now() < refusal->second) continue;
+        line.file = number;
+        Send(line, packet);
+        Ping(line, number);
+        Ping(line, -number);
+        return;
+    }
+}
+
+// What this one didn't take may be too much from one sender. Those of others have their turn.
+void StandInService::PutOff(Line& line) {
+    const std::string& packet = accounts[line.user].held[std::exchange(line.file, 0)];
+    line.refusals[SenderOf(packet)] = Clock::now() + std::chrono::milliseconds(silence);
+    Deliver(line);
 }
 
 // The answer tells the number of the ping, and so of the file before it.
@@ -349,8 +367,8 @@ StandInService::Line* StandInService::Find(std::int32_t user) {
     return nullptr;
 }
 
-void StandInService::Ping(Line& line) {
-    Send(line, Words({30, 0, 0, line.file, 0, 0, 0, 0, 0, 0, 0}));
+void StandInService::Ping(Line& line, std::int32_t number) {
+    Send(line, Words({30, 0, 0, number, 0, 0, 0, 0, 0, 0, 0}));
 }
 
 void StandInService::Send(Line& line, const std::string& packet) {

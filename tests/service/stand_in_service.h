@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <cstdint>
 #include <list>
@@ -15,8 +16,9 @@
 // misbehaves when asked to. It shares no code with the client, so that both must keep to the
 // protocol.
 //
-// A file is kept until its receiver has answered a ping that was sent behind it, and only then gets
-// he the next one. Files for a number that nobody has are refused. With a folder, the users and
+// A file is kept until its receiver has answered the ping that was sent behind it. If he only
+// answers the next one, he can't take it: then those of other senders come first, and this one
+// comes again later. Files for a number that nobody has are refused. With a folder, the users and
 // their files outlast the service.
 class StandInService {
 public:
@@ -42,11 +44,13 @@ public:
     std::atomic<int> silence = 30000;         // milliseconds without a word, after which it pings
 
 private:
+    using Clock = std::chrono::steady_clock;
     // Each has a thread that reads and one that writes: nobody waits for a user who doesn't read.
     struct Line {
         int descriptor;
         std::int32_t user = 0;
         std::int32_t file = 0;  // that he was sent, and hasn't answered for
+        std::map<std::int32_t, Clock::time_point> refusals;  // of senders, and how long they count
         std::set<std::int32_t> watched;
         std::string waiting;  // to be sent
         std::condition_variable wake;
@@ -72,10 +76,11 @@ private:
     void Restore();
     void Hold(std::int32_t user, const std::string& packet);
     void Deliver(Line& line);
+    void PutOff(Line& line);
     void Release(Line& line, std::int32_t number);
     std::string PathOf(std::int32_t user, std::int32_t number) const;
     void TellWatchers(std::int32_t user, bool online);
-    void Ping(Line& line);
+    void Ping(Line& line, std::int32_t number);
     void Send(Line& line, const std::string& packet);
     Line* Find(std::int32_t user);
     bool IsKnown(std::int32_t user) const { return accounts.contains(user); }

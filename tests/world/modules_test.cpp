@@ -48,11 +48,15 @@ TEST(WarpIn, StaysInTheFolderOfUsers) {
     } cases[] = {{"Alice", "./alice/Warp In/"},
                  {"../../x", "./____x/Warp In/"},
                  {"..", "./None/Warp In/"},
-                 {"user.cfg.tmp", "./user_cfg_tmp/Warp In/"}};
+                 {"user.cfg.tmp", "./user_cfg_tmp/Warp In/"},
+                 {"My Worlds", "./my worlds_/Warp In/"}};
     for (const auto& c : cases) {
         network.user = c.user;
         EXPECT_EQ(c.folder, GetWarpInDirectory());
         EXPECT_TRUE(FolderExists(c.folder));
     }
     ModuleRegistry::Instance() = {};
+    game.Write("alice/Warp Out/1T1-2+0.warp", "");
+    game.Write("My Worlds/Warp Out/1T1-2+0.warp", "a friend's world");
+    EXPECT_EQ(std::vector<std::string>{"./alice/Warp Out/"}, ListFoldersOfUsers("Warp Out"));
 }

@@ -9,8 +9,6 @@ namespace {
 
 // The service pings more often than that.
 constexpr int longestSilence = 90000;
-// The service keeps what isn't stored here, and sends it again.
-constexpr std::size_t mostFiles = 4;
 
 }  // namespace
 
@@ -118,11 +116,11 @@ bool TrellanLowLevelClient::ReceivePushed(const PacketHeader& header) {
                 const std::lock_guard guard(lock);
                 pushed.push_back({header.type, {}, *std::move(user)});
             }
-            return files.size() <= mostFiles;
+            return true;
         }
         case PacketType::Ping:
             if (!socket->Skip(12 + length, longestSilence)) return false;
-            return !StoreFiles() || Send(WritePingAnswer(session, header));
+            return std::exchange(hasRefused, false) || Send(WritePingAnswer(session, header));
         case PacketType::PingAnswer:
             return socket->Skip(4 + length, longestSilence);
         default:
@@ -133,20 +131,10 @@ bool TrellanLowLevelClient::ReceivePushed(const PacketHeader& header) {
 void TrellanLowLevelClient::TakeMessage(std::string_view body) {
     auto message = ReadUserMessage(body);
     if (!message) return;
-    if (ReadPayload(PayloadKind::File, *message)) {
-        files.push_back(*std::move(message));
-        StoreFiles();
+    if (const auto file = ReadPayload(PayloadKind::File, *message)) {
+        if (!keeper(message->sender, *file)) hasRefused = true;
     } else {
         const std::lock_guard guard(lock);
         pushed.push_back({PacketType::UserMessage, *std::move(message), {}});
     }
-}
-
-// What can't be stored now is tried again at the next ping.
-bool TrellanLowLevelClient::StoreFiles() {
-    for (; !files.empty(); files.pop_front()) {
-        const UserMessage& file = files.front();
-        if (!keeper(file.sender, *ReadPayload(PayloadKind::File, file))) return false;
-    }
-    return true;
 }

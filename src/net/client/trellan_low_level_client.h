@@ -3,7 +3,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
-#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -47,8 +46,9 @@ struct PushedPacket {
 using FileKeeper = std::function<bool(UserId sender, std::string_view content)>;
 
 // A session with the online service, from the login until the line drops or this is destroyed. A
-// thread of its own reads what comes, and answers the service's pings. An answer also says that all
-// files that came before the ping are stored: the service need not keep them any longer.
+// thread of its own reads what comes, and answers the service's pings. Only the first ping behind a
+// file that couldn't be stored stays without an answer: the service keeps that file, and sends it
+// another time.
 class TrellanLowLevelClient {
 public:
     TrellanLowLevelClient(std::shared_ptr<TrellanSocket> socket, UserId session, FileKeeper keeper);
@@ -72,7 +72,6 @@ private:
     bool ReceiveReply(const PacketHeader& header);
     bool ReceivePushed(const PacketHeader& header);
     void TakeMessage(std::string_view body);
-    bool StoreFiles();
 
     const std::shared_ptr<TrellanSocket> socket;
     const UserId session;
@@ -80,7 +79,7 @@ private:
 
     // Of the thread that reads
     const FileKeeper keeper;
-    std::deque<UserMessage> files;  // not stored yet
+    bool hasRefused = false;  // a file, since the last ping
 
     // A number stays taken until its answer comes, wanted or not: a late one would otherwise answer
     // somebody else's question.

@@ -1,17 +1,19 @@
 #include "net/game/departures.h"
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <vector>
 
 #include "agents/agent_manager.h"
-#include "foundation/directory_manager.h"
 #include "foundation/log.h"
 #include "heredity/history.h"
 #include "net/game/warp_files.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "pray/export/creature_import.h"
+#include "pray/pray_file.h"
+#include "world/warp_in.h"
 #include "world/world.h"
 
 namespace {
@@ -22,19 +24,23 @@ using Travellers = std::vector<CreatureHistory>;
 
 // Of all users of this game: the saved world may know another one than the present.
 void ForAllFiles(const std::string& folder, const std::string& extension,
-                 const std::function<void(const std::string&, const Travellers&)>& visit) {
-    const std::string& users = DirectoryManager::GetHome(DirectoryKind::Users);
-    std::vector<FolderEntry> names;
-    ListFolder(users, "*", names);
-    for (const FolderEntry& user : names) {
-        const std::string place = users + user.name + "/" + folder + "/";
+                 const std::function<void(const std::string&)>& visit) {
+    for (const std::string& place : ListFoldersOfUsers(folder)) {
         std::vector<FolderEntry> files;
-        if (user.isFolder) ListFolder(place, "*" + extension, files);
-        for (const FolderEntry& file : files) {
-            const Travellers travellers = ReadTravellers(place + file.name);
-            if (!travellers.empty()) visit(place + file.name, travellers);
-        }
+        ListFolder(place, "*" + extension, files);
+        for (const FolderEntry& file : files)
+            visit(place + file.name);
     }
+}
+
+// A file says who leads those in it. Their lives take time to read, and strangers may send many.
+bool MayBringBack(const std::string& path, const std::map<std::string, Travellers>& departures) {
+    const auto chunks = ScanPrayFile(path).value_or(std::vector<PrayChunk>());
+    return std::ranges::any_of(chunks, [&](const PrayChunk& chunk) {
+        return chunk.type == "GLST" && std::ranges::any_of(departures, [&](const auto& departure) {
+                   return chunk.name.starts_with(departure.first);
+               });
+    });
 }
 
 // A life only ever gets longer, wherever it goes on.
@@ -80,7 +86,9 @@ void TakeOutWhoHasLeft() {
     std::map<std::string, Travellers> departures;  // the last ones, by moniker
     std::map<std::string, std::string> sent;       // monikers, by file
     for (const char* extension : {warpExtension, sentExtension}) {
-        ForAllFiles("Warp Out", extension, [&](const std::string& path, const Travellers& all) {
+        ForAllFiles("Warp Out", extension, [&](const std::string& path) {
+            const Travellers all = ReadTravellers(path);
+            if (all.empty()) return;
             const CreatureHistory& leader = all.front();
             if (leader.events.empty() || !HasLeftThisWorld(leader)) return;
             Travellers& last = departures[leader.moniker];
@@ -90,8 +98,10 @@ void TakeOutWhoHasLeft() {
     }
     if (departures.empty()) return;
     // One that came, was let in and left again before a save has come back from the porch.
-    ForAllFiles("Warp In", warpExtension, [&](const std::string& path, const Travellers& all) {
-        const auto last = departures.find(all.front().moniker);
+    ForAllFiles("Warp In", warpExtension, [&](const std::string& path) {
+        if (!MayBringBack(path, departures)) return;
+        const Travellers all = ReadTravellers(path);
+        const auto last = all.empty() ? departures.end() : departures.find(all.front().moniker);
         if (last != departures.end() && IsOlder(all.front(), last->second.front()))
             DeleteOneFile(path);
     });

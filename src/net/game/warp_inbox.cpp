@@ -1,13 +1,13 @@
 #include "net/game/warp_inbox.h"
 
 #include <mutex>
-#include <utility>
 #include <vector>
 
 #include "foundation/log.h"
 #include "net/game/warp_files.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
+#include "pray/pray_file.h"
 #include "world/warp_in.h"
 
 namespace {
@@ -70,17 +70,37 @@ bool WarpInbox::StoreCreature(const std::string& path, std::string_view content)
     return LetIn();
 }
 
+// Whatever somebody sends, what others send has its place. Scripts look into what waits, so it
+// counts unpacked. What proved broken counts too: only the player takes it away.
+bool WarpInbox::HasRoomFor(UserId sender) const {
+    constexpr std::int64_t least = 4 << 20, most = 64 * least;
+    std::vector<FolderEntry> entries;
+    ListFolder(folder, "*-" + FormatUserId(sender) + warpExtension + "*", entries);
+    std::int64_t size = 0;
+    for (const FolderEntry& entry : entries) {
+        const std::string path = folder + entry.name;
+        size += least + GetFileStamp(path).size;
+        for (const PrayChunk& chunk : ScanPrayFile(path).value_or(std::vector<PrayChunk>()))
+            size += chunk.size;
+    }
+    return size < most;
+}
+
 bool WarpInbox::Store(UserId sender, std::string_view content) {
     const std::lock_guard guard(storing);
     const std::string path = MakeWarpFileName(folder, sender);
-    const bool stored =
-        IsCreature(content) ? StoreCreature(path, content) : ReplaceFile(path, content);
-    // Once for each time that the disk gets full, not whenever it is tried.
-    if (!stored && !std::exchange(failing, true)) {
+    const bool hasRoom = HasRoomFor(sender);
+    const bool stored = hasRoom && (IsCreature(content) ? StoreCreature(path, content)
+                                                        : ReplaceFile(path, content));
+    // Once for each time that it begins, not whenever it is tried.
+    if (stored) {
+        refused.erase(sender);
+    } else if (refused.insert(sender).second) {
         FlightRecorder::Log(FlightRecorder::Network,
-                            "dodurovid: [TRELLAN] NetManager: Writing %s.tmp failed!",
+                            hasRoom ? "dodurovid: [TRELLAN] NetManager: Writing %s.tmp failed!"
+                                    : "dodurovid: Too much from one user waits to be let in. %s "
+                                      "has to wait at the service",
                             path.c_str());
     }
-    if (stored) failing = false;
     return stored;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -15,15 +16,16 @@ public:
     explicit WarpInbox(const std::string& folder);
 
     const std::string& GetFolder() const { return folder; }
-    // False when the disk is full, say.
+    // False when the disk is full, say, or when too much from this sender waits here.
     bool Store(UserId sender, std::string_view content);
 
 private:
+    bool HasRoomFor(UserId sender) const;
     bool ReadList(std::string& lines) const;
     bool LetIn() const;
     bool StoreCreature(const std::string& path, std::string_view content) const;
 
     std::string folder;
-    std::string list;  // the digest of each creature that has come, in a line
-    bool failing = false;
+    std::string list;          // the digest of each creature that has come, in a line
+    std::set<UserId> refused;  // whose last file wasn't stored
 };

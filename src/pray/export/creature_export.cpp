@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iostream>
+#include <set>
 #include <sstream>
 
 #include "agents/agent_copy.h"
@@ -172,10 +173,13 @@ std::string PackCreature(Creature& creature, const std::vector<std::string>& mon
         chunks += PackPrayChunk(moniker + suffix + ".genetics", "GENE",
                                 ReadFileOrThrow(Genome::FileNameFromMoniker(moniker)));
     }
-    for (const LifeEvent& event : history.events) {
-        if (event.photo.empty()) continue;
-        chunks += PackPrayChunk(event.photo + suffix + ".photo", "PHOT",
-                                ReadFileOrThrow(FindPhotograph(event.photo).GetLocation()));
+    std::set<std::string> photographs;
+    for (const LifeEvent& event : history.events)
+        photographs.insert(event.photo);
+    photographs.erase("");
+    for (const std::string& photo : photographs) {
+        chunks += PackPrayChunk(photo + suffix + ".photo", "PHOT",
+                                ReadFileOrThrow(FindPhotograph(photo).GetLocation()));
     }
     return chunks + PackPrayChunk(name, type, DescribeCreature(creature, history).Write());
 }

@@ -41,9 +41,9 @@ public:
 
 // The lives of those who travel together, as an export has written them.
 std::vector<CreatureHistory> ReadHistories(const std::string& data) {
-    // No creature comes near these, and a stranger's archive may unpack to any size. The world
-    // keeps each event for good.
-    constexpr std::size_t mostPlain = 32 << 20, mostEvents = 100'000;
+    // A quarter of a million events, as scripts usually add them, take a fraction of a second. A
+    // stranger's archive may unpack to any size.
+    constexpr std::size_t mostPlain = 32 << 20;
     std::istringstream stream(data);
     VivarionsArchive archive(stream);
     archive.SetSizeLimit(mostPlain);
@@ -54,13 +54,10 @@ std::vector<CreatureHistory> ReadHistories(const std::string& data) {
             throw BrokenExport("No genome can be called '" + moniker + "'");
     }
     if (histories.empty()) throw BrokenExport("The creature has no genome");
-    std::size_t events = 0;
     for (CreatureHistory& history : histories) {
         const std::string moniker = history.moniker;
         history.Read(archive);
         history.moniker = moniker;
-        events += history.events.size();
-        if (events > mostEvents) throw BrokenExport("Nobody lives through so much");
     }
     return histories;
 }
@@ -82,7 +79,7 @@ public:
         const PrayChunk* chunk = Find(name);
         if (!chunk) throw BrokenExport(name + " is missing");
         std::string data = ReadPrayChunk(path, chunk->offset, name);
-        unpacked += data.size();
+        unpacked += std::max(data.size(), leastCost);
         if (unpacked > mostUnpacked) throw BrokenExport("This is too much for one creature");
         return data;
     }
@@ -96,6 +93,8 @@ public:
 
 private:
     static constexpr std::size_t mostUnpacked = 256 << 20;
+    // Thousands of small photographs take the disk as long.
+    static constexpr std::size_t leastCost = 256 << 10;
     std::map<std::string, PrayChunk> chunks;  // the last one of each name
     std::size_t unpacked = 0;
 };
@@ -235,6 +234,8 @@ private:
                     "One or more genetics files required are missing from the PRAY maps.");
             }
             life.genome = file.Read(life.moniker + suffix + ".genetics");
+            if (life.genome.size() > Genome::longest)
+                throw BrokenExport("No creature has so many genes");
             Genome::FromContent(life.genome, life.moniker);  // throws when it is none
         }
     }
@@ -242,18 +243,19 @@ private:
     // A photograph goes when its life is forgotten. So a stranger must not call one by the name of
     // a picture that is here. Nor must one be missing: the creature could never leave again.
     void DropForeignPhotographs(Life& life) const {
-        std::set<std::string_view> known;
+        std::map<std::string, bool> isWelcome{{"", true}};
         if (const CreatureHistory* history = Histories().FindHistory(life.moniker)) {
             for (const LifeEvent& event : history->events)
-                known.insert(event.photo);
+                isWelcome[event.photo] = true;
         }
         const FoldersAtRest rest;
         for (LifeEvent& event : life.history.events) {
-            if (event.photo.empty() || known.contains(event.photo)) continue;
-            if (!IsPlainName(event.photo) || IsPictureThere(event.photo) ||
-                !file.Find(event.photo + suffix + ".photo")) {
-                event.photo.clear();
+            const auto [photo, isNew] = isWelcome.try_emplace(event.photo, false);
+            if (isNew) {
+                photo->second = file.Find(event.photo + suffix + ".photo") &&
+                                IsPlainName(event.photo) && !IsPictureThere(event.photo);
             }
+            if (!photo->second) event.photo.clear();
         }
     }
 
@@ -283,10 +285,13 @@ private:
         NewFiles files;
         for (const Life& life : lives)
             files.Add(Genome::FilePathFromMoniker(life.moniker), life.genome);
+        std::set<std::string> photographs;
         for (const Life& life : lives) {
             for (const LifeEvent& event : life.history.events)
-                AddPhotograph(event.photo, files);
+                photographs.insert(event.photo);
         }
+        for (const std::string& name : photographs)
+            AddPhotograph(name, files);
         for (const Life& life : lives)
             Histories().ReconcileImportedHistory(life.moniker, life.history, true);
         files.Keep();
@@ -330,6 +335,7 @@ private:
             name = std::to_string(number) + "_" + original;
         }
         if (RenameDurably(file.path, porch + name)) {
+            PrayManager::Instance().ForgetIfGone(file.path);
             world.AddPorchImport(name, isItself ? lives.front().moniker : "");
         } else {
             FlightRecorder::Log(FlightRecorder::Always, "Couldn't move %s into the porch: %s",
@@ -367,6 +373,7 @@ ImportResult Import(const std::string& chunk, const std::function<void(CreatureI
             QuarantinePrayFile(path, error.what());
         }
     }
+    files.ForgetIfGone(path);
     return ImportResult::failed;
 }
 

@@ -54,20 +54,13 @@ HELP(HistoryHandlers, Command_HIST_EVNT) =
     "Adds a life event to the history of a moniker, with the time, the place and the age of the "
     "creature.  Event_type is one of those listed under @#HIST TYPE@, or from 100 on one of your "
     "own.  What the two related monikers mean depends on it.  The script @#Life Event@ of all "
-    "agents runs afterwards.  A history is full when it has 20,000 events: its creature couldn't "
-    "travel with more.";
+    "agents runs afterwards.";
 void HistoryHandlers::Command_HIST_EVNT(VEXOMachine& machine) {
     const std::string moniker = machine.FetchString();
     const std::int32_t type = machine.FetchInteger();
     const std::string first = machine.FetchString();
     const std::string second = machine.FetchString();
-    // Nothing takes an event out again, and an import takes only so much: with an unborn child
-    // there are two histories.
-    constexpr std::size_t mostEvents = 20'000, longestMonikers = 200;
-    CreatureHistory& history = Histories().GetCreatureHistory(moniker);
-    if (history.events.size() >= mostEvents || first.size() + second.size() > longestMonikers)
-        VEXOMachine::ThrowRunError(RunError::Other, "This life has no room for that event");
-    history.AddEvent(type, first, second);
+    Histories().GetCreatureHistory(moniker).AddEvent(type, first, second);
 }
 
 HELP(HistoryHandlers,

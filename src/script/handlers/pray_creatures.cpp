@@ -97,6 +97,5 @@ std::int32_t PrayHandlers::IntegerRV_PRAY_IMPO(VEXOMachine& machine) {
         perform ? ImportCreature(chunk, keepFile, creature) : TestCreatureImport(chunk);
     machine.SetTarg(creature);
     if (creature.IsValid()) creature.GetAgentReference().StopAllScripts();
-    PrayManager::Instance().RescanFolders();
     return static_cast<std::int32_t>(result);
 }

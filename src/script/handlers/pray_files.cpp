@@ -190,6 +190,6 @@ std::int32_t PrayHandlers::IntegerRV_PRAY_KILL(VEXOMachine& machine) {
     if (Files().CheckChunk(name) == PrayManager::absent) return 0;
     const std::string file = Files().GetChunkParentFile(name);
     DeleteOneFile(file);
-    Files().RescanFolders();
+    Files().ForgetIfGone(file);
     return FileExists(file) ? 0 : 1;
 }

@@ -21,12 +21,17 @@
 
 namespace {
 
+// A menu asks every world for its password, also a friend's with a huge one, or a huge script.
+constexpr std::int32_t mostForPassword = 1 << 20;
+
 // A world's password is the first thing in its archive.
 std::string ReadArchivedPassword(const std::string& path) {
     try {
         std::ifstream stream(ResolvePath(path), std::ios::binary);
         VivarionsArchive archive(stream);
-        return archive.ReadString();
+        std::string password(std::size_t(archive.ReadCount(mostForPassword)), ' ');
+        archive.ReadBytes(password.data(), password.size());
+        return password;
     } catch (const std::exception& error) {
         ErrorMessageHandler::ShowException(error, "World::GetPassword");
         return {};
@@ -36,8 +41,10 @@ std::string ReadArchivedPassword(const std::string& path) {
 // A world that was never played has no archive, but may come with a script that sets its password.
 // That is only read, however others may have made it: nobody has gone to that world yet.
 std::string FindPasswordOfNewWorld(const std::string& script) {
-    std::string text, password;
-    ReadWholeFile(script, text);
+    std::string text(mostForPassword, ' '), password;
+    std::ifstream stream(ResolvePath(script), std::ios::binary);
+    stream.read(text.data(), std::streamsize(text.size()));
+    text.resize(std::size_t(stream.gcount()));
     text = DecodeText(text);
     Lexer lexer;
     lexer.Start(text.c_str());
@@ -62,7 +69,7 @@ bool MayQuit(VEXOMachine& machine) {
     if (agent.IsLive() && script == appRequests.unwantedQuit) return false;
     constexpr const char* mark = "EndedByItself";
     Configurator& user = Configurator::User();
-    if (inputEventQueue.HasPlayerActed()) {
+    if (inputEventQueue.hasPlayerActed) {
         user.Remove(mark);
         return true;
     }
@@ -96,9 +103,12 @@ HELP(GeneralHandlers, Command_LOAD) =
     "since it was last saved is lost: use @#SAVE@ first to keep it.";
 void GeneralHandlers::Command_LOAD(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
-    if (name.empty() || IsPlainName(name)) {
-        // In any other spelling it would take the player's save, and every start would open that.
-        appRequests.pendingWorldName = EqualsIgnoringCase(name, "Startup") ? "Startup" : name;
+    // A world whose disk isn't there must not begin anew.
+    if (name.empty() || (IsPlainName(name) && !IsBrokenLink(World::GetFolder(name)))) {
+        // By any other name it would take the player's save, and every start would open that.
+        const std::string start = World::GetFolder("Startup");
+        const bool isStart = CreateFolder(start) && IsSamePlace(World::GetFolder(name), start);
+        appRequests.pendingWorldName = isStart ? "Startup" : name;
     } else {
         ErrorMessageHandler::Show("archive_error", 4, "World::Load");
     }
@@ -207,7 +217,7 @@ void GeneralHandlers::StringRV_PSWD(VEXOMachine& machine, std::string& result) {
         result = ReadArchivedPassword(folder + archive);
         return;
     }
-    result = FindPasswordOfNewWorld(folder + "magic.vxs");
+    result = FindPasswordOfNewWorld(folder + WorldFile::firstScript);
 }
 
 HELP(GeneralHandlers, StringRV_FVWM) =
