@@ -65,7 +65,7 @@ void Agent::Describe(Record& r) {
     r.Int(permeability);
     r.Float(gravity);
     r.Int(atRest);
-    r.Since(62).Int(moved);
+    r.Since(ArchiveVersion::Movement).Int(moved);
     r.Int(lastWall);
     r.Value(floatRelative);
     DescribeHandles(r, floaters);
@@ -94,19 +94,19 @@ void Agent::Describe(Record& r) {
     r.Float(height);
     r.Int(linesDrawn);
     r.Int(mirrored);
-    r.Since(26).Int(flipped);
+    r.Since(ArchiveVersion::Flipping).Int(flipped);
     DescribeSoundName(r);
     r.Int(sound.looping);
     r.Float(previousWidth);
     r.Float(previousHeight);
-    if (r.Version() >= 22) DescribeMotion(r);
+    if (r.Version() >= ArchiveVersion::Motion) DescribeMotion(r);
 
     // The dialect of the villages had these earlier.
-    if (r.Version() > 24 || thisGame.dialect == Dialect::Village) {
+    if (r.Version() >= ArchiveVersion::Transparency || thisGame.dialect == Dialect::Village) {
         r.Int(archivedFlag);
-        r.Since(27).Int(categoryOverride);
+        r.Since(ArchiveVersion::CategoryOverrides).Int(categoryOverride);
     }
-    if (r.Version() >= 36) {
+    if (r.Version() >= ArchiveVersion::Cores) {
         r.Float(coreWidth);
         r.Float(coreHeight);
         DescribePoint(r, corePosition);
@@ -119,12 +119,12 @@ void Agent::Describe(Record& r) {
         coreWidth = width;
         coreHeight = height;
     }
-    r.Since(37).Int(showCore);
-    r.Since(47).Int(floatsInWorldScale);
-    r.Since(56).Int(pickedOnScreen);
-    r.Since(63).Int(volume);
-    r.Since(65).Int(threat);
-    r.Since(66).Float(soundRange);
+    r.Since(ArchiveVersion::ShownCores).Int(showCore);
+    r.Since(ArchiveVersion::WorldScale).Int(floatsInWorldScale);
+    r.Since(ArchiveVersion::PickedOnScreen).Int(pickedOnScreen);
+    r.Since(ArchiveVersion::Volumes).Int(volume);
+    r.Since(ArchiveVersion::Threats).Int(threat);
+    r.Since(ArchiveVersion::SoundRanges).Float(soundRange);
     std::int32_t trailer = 0;
     r.Int(trailer);
     FinishRecord(r);
@@ -145,7 +145,7 @@ void Agent::DescribeMarker(LoadRecord& r) {
 }
 
 void Agent::DescribeCA(SaveRecord& r, std::int32_t& ca) {
-    r.Int(r.Version() < 40 && ca >= oldCACount ? -1 : ca);
+    r.Int(r.Version() < ArchiveVersion::MoreCAs && ca >= oldCACount ? -1 : ca);
 }
 
 void Agent::DescribeCA(LoadRecord& r, std::int32_t& ca) {
@@ -167,7 +167,7 @@ void Agent::DescribeMachines(SaveRecord& r) {
 void Agent::DescribeMachines(LoadRecord& r) {
     StopAllScripts();
     VivarionsArchive& archive = r.Archive();
-    if (r.Version() <= 14) {
+    if (r.Version() < ArchiveVersion::MachineStacks) {
         GetCurrentMachine().Read(archive);
     } else {
         for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
@@ -197,7 +197,7 @@ void Agent::DescribeVariables(LoadRecord& r) {
     r.Int(count);
     const auto kept = static_cast<std::size_t>(std::clamp(count, 0, 100));
     objectVariables.Read(r.Archive(), kept);
-    if (r.Version() <= 20) return;
+    if (r.Version() < ArchiveVersion::NamedVariables) return;
     for (std::int32_t left = r.Archive().ReadCount(); left > 0; --left) {
         VEXOVar key;
         r.Value(key);
@@ -217,7 +217,7 @@ void Agent::DescribeTypeBits(LoadRecord& r) {
 }
 
 void Agent::DescribeSoundName(SaveRecord& r) {
-    if (r.Version() >= 63) {
+    if (r.Version() >= ArchiveVersion::SoundNames) {
         r.Text(sound.name);
     } else {
         r.Int(TokenFromSoundName(sound.name));
@@ -225,7 +225,7 @@ void Agent::DescribeSoundName(SaveRecord& r) {
 }
 
 void Agent::DescribeSoundName(LoadRecord& r) {
-    if (r.Version() >= 63) {
+    if (r.Version() >= ArchiveVersion::SoundNames) {
         r.Text(sound.name);
     } else {
         std::uint32_t token = 0;
@@ -261,7 +261,7 @@ void Agent::FinishRecord(LoadRecord& r) {
         movementState = Movement::autonomous;
     }
     clickStep = std::clamp(clickStep, -1, 2);
-    if (r.Version() < 56) {
+    if (r.Version() < ArchiveVersion::PickedOnScreen) {
         pickedOnScreen = movementState == Movement::carried &&
                          TestAttributes(Attribute::floatable) && GetPlane(0) >= 0;
     }

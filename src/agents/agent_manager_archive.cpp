@@ -13,12 +13,12 @@
 
 namespace {
 
-bool HoldsOldestFirst(int version) {
-    return version > 60 || (version <= 38 && thisGame.dialect == Dialect::Village);
+bool HoldsOldestFirst(ArchiveVersion version) {
+    return version >= ArchiveVersion::OldestFirst ||
+           (version < ArchiveVersion::NewestFirst && thisGame.dialect == Dialect::Village);
 }
 
 constexpr std::int32_t noAgent = -1;
-constexpr int firstVersionWithCACount = 40;
 
 }  // namespace
 
@@ -37,7 +37,7 @@ bool AgentManager::Write(VivarionsArchive& archive, const std::function<void()>&
     }
 
     std::size_t caCount = Map::oldCACount;
-    if (archive.GetVersion() >= firstVersionWithCACount) {
+    if (archive.GetVersion() >= ArchiveVersion::MoreCAs) {
         caCount = caCategories.size();
         archive.WriteInt(static_cast<std::int32_t>(caCount));
     }
@@ -59,7 +59,7 @@ bool AgentManager::Write(VivarionsArchive& archive, const std::function<void()>&
 }
 
 bool AgentManager::Read(VivarionsArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < ArchiveVersion::Oldest) return false;
     const FoldersAtRest rest;
     std::vector<AgentHandle> order;
     for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
@@ -93,7 +93,7 @@ bool AgentManager::Read(VivarionsArchive& archive) {
 
     caCategories.fill(-1);
     std::size_t caCount = Map::oldCACount;
-    if (archive.GetVersion() >= firstVersionWithCACount) {
+    if (archive.GetVersion() >= ArchiveVersion::MoreCAs) {
         const std::int32_t stored = std::max(0, archive.ReadInt());
         caCount = std::min(static_cast<std::size_t>(stored), caCategories.size());
     }
@@ -110,7 +110,7 @@ bool AgentManager::Read(VivarionsArchive& archive) {
     for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
         PendingGlobalEvent& event = pendingEvents.emplace_back();
         event.event = archive.ReadInt();
-        if (archive.GetVersion() < 18) {
+        if (archive.GetVersion() < ArchiveVersion::AnySender) {
             AgentHandle from;
             from.Read(archive);
             event.from = VEXOVar(from);

@@ -116,8 +116,8 @@ void CompoundPart::Describe(Record& r) {
     r.Int(pixelPerfect);
     DescribeImageOwner(r, image.get());
     DescribeOldTint(r, image.get());
-    r.Since(64).Int(mirrored);
-    r.Since(64).Int(flipped);
+    r.Since(ArchiveVersion::PartMirroring).Int(mirrored);
+    r.Since(ArchiveVersion::PartMirroring).Int(flipped);
 }
 PERSISTENT_RECORD(CompoundPart)
 

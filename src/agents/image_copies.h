@@ -25,7 +25,7 @@ std::unique_ptr<EntityImage> MakeSharedImages(const EntityImage& old);
 template <class Record>
 void DescribeImageOwner(Record& r, const EntityImage* image) {
     bool ownImages = image && image->HasOwnImages();
-    r.Since(32).Int(ownImages);
+    r.Since(ArchiveVersion::OwnImages).Int(ownImages);
 }
 
 // Old worlds of one dialect keep the tint of a picture beside it: the number of one of the world's
@@ -35,7 +35,8 @@ void ApplyOldTint(EntityImage& image, const OldTint& tint);
 
 template <class Record>
 void DescribeOldTint(Record& r, EntityImage* image) {
-    if (thisGame.dialect != Dialect::DirectDisplay || r.Version() > 41) return;
+    if (thisGame.dialect != Dialect::DirectDisplay || r.Version() >= ArchiveVersion::Effects)
+        return;
     OldTint tint{-1, -1, -1, -1, -1, -1};
     for (std::int32_t& value : tint)
         r.Int(value);

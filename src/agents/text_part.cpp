@@ -185,7 +185,7 @@ void UITextPart::DrawTextLine(Bitmap& canvas, const TextLayout::Line& line, std:
 
 template <class Record>
 void UITextPart::DescribeStyle(Record& r) {
-    if (r.Version() >= 42) {
+    if (r.Version() >= ArchiveVersion::TextStyles) {
         r.Byte(style.red);
         r.Byte(style.green);
         r.Byte(style.blue);
@@ -229,7 +229,7 @@ void UITextPart::Describe(Record& r) {
     });
     r.Int(currentPage);
     DescribeStyle(r);
-    r.Since(34).Text(markup);
+    r.Since(ArchiveVersion::Markup).Text(markup);
     if constexpr (Record::Reading()) {
         // Players may have changed the text since it was set. The tints stay where they were.
         const std::string edited = shownText;

@@ -305,7 +305,7 @@ void UIText::Describe(Record& r) {
     bool hasFocus = focus == this;
     r.Int(messageId);
     r.Own(caretImage);
-    r.Since(33).Int(caretIndex);
+    r.Since(ArchiveVersion::Carets).Int(caretIndex);
     r.Int(hasFocus);
     if constexpr (Record::Reading()) {
         caretIndex = std::clamp(caretIndex, 0, static_cast<std::int32_t>(shownText.size()));

@@ -28,7 +28,7 @@ bool TryWorld(const std::string& name, World::LoadOptions options) {
 // Some worlds say that they are of version 59 and hold what version 60 does.
 bool TryBothVersions(const std::string& name, bool useBackup) {
     if (TryWorld(name, {.useBackup = useBackup})) return true;
-    if (theWorld->archiveVersion != 59) return false;
+    if (theWorld->archiveVersion != ArchiveVersion::Seams) return false;
     FlightRecorder::Log(FlightRecorder::Fatal,
                         "%s '%s' is marked version 59 and failed to read, trying it as version "
                         "60...",

@@ -76,7 +76,7 @@ void ExpressiveFaculty::Describe(Record& r) {
     DescribeFaculty(r);
     for (Expression& expression : expressions)
         DescribeExpression(r, expression);
-    if (r.Version() < 24 && thisGame.dialect == Dialect::Village) {
+    if (r.Version() < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village) {
         // Creatures of the villages once had twice as many.
         for (std::size_t i = 0; i < expressions.size(); ++i) {
             Expression dropped;

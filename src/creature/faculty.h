@@ -50,8 +50,9 @@ protected:
     template <class Record>
     void DescribeFaculty(Record& record) {
         // The creature, which was read before.
-        if (record.Version() < 15) record.Archive().template ReadOthersObject<PersistentObject>();
-        record.Since(39).Int(enabled);
+        if (record.Version() < ArchiveVersion::MachineStacks)
+            record.Archive().template ReadOthersObject<PersistentObject>();
+        record.Since(ArchiveVersion::FacultySwitches).Int(enabled);
     }
 
     AgentFacultyInterface* agent = nullptr;

@@ -143,9 +143,9 @@ void LinguisticFaculty::Describe(Record& r) {
         }
     }
     r.Int(speechCountdown);
-    r.Since(35).Int(pendingCommand.verb);
-    r.Since(35).Int(pendingCommand.noun);
-    r.Since(35).FiniteFloat(pendingCommand.verbAmount);
-    r.Since(35).FiniteFloat(pendingCommand.nounAmount);
+    r.Since(ArchiveVersion::CommandAmounts).Int(pendingCommand.verb);
+    r.Since(ArchiveVersion::CommandAmounts).Int(pendingCommand.noun);
+    r.Since(ArchiveVersion::CommandAmounts).FiniteFloat(pendingCommand.verbAmount);
+    r.Since(ArchiveVersion::CommandAmounts).FiniteFloat(pendingCommand.nounAmount);
 }
 PERSISTENT_RECORD(LinguisticFaculty)

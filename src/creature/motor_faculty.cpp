@@ -222,6 +222,6 @@ void MotorFaculty::Describe(Record& r) {
         r.Byte(action.latency);
         r.Value(action.chance);
     }
-    r.Since(37).Int(enabled);
+    r.Since(ArchiveVersion::MotorSwitch).Int(enabled);
 }
 PERSISTENT_RECORD(MotorFaculty)

@@ -238,7 +238,8 @@ void SensoryFaculty::DescribeMemory(Record& r) {
     DescribeColumn(r, acquaintances, &Acquaintance::name, [&](auto& name) { r.Text(name); });
     DescribeColumn(r, acquaintances, &Acquaintance::age, [&](auto& age) { r.Int(age); });
     r.Int(introducedThisUpdate);
-    r.Since(20).List(categoryAlgorithms, [](Record& each, auto& choice) { each.Int(choice); });
+    r.Since(ArchiveVersion::CategoryAlgorithms)
+        .List(categoryAlgorithms, [](Record& each, auto& choice) { each.Int(choice); });
 }
 
 // The number of categories isn't there: a creature has to be read with those that it was saved

@@ -20,8 +20,8 @@ void RepairAnimation(AnimationString& text, std::string_view instead) {
 
 template <class Record>
 void SkeletalCreature::Describe(Record& r) {
-    const bool oldVillage =
-        Record::Reading() && r.Version() < 24 && thisGame.dialect == Dialect::Village;
+    const bool oldVillage = Record::Reading() && r.Version() < ArchiveVersion::CommonLayout &&
+                            thisGame.dialect == Dialect::Village;
     r.Int(updateEveryTick);
     r.Int(holdingHands);
     r.Text(motherMoniker);
@@ -35,18 +35,19 @@ void SkeletalCreature::Describe(Record& r) {
         r.Int(variantOverrides[i]);
     }
     for (std::size_t i = 0; i < partCount; ++i) {
-        r.Since(43).Int(variantOverrides[i]);
-        r.Since(43).Int(tintOverrides[i]);
+        r.Since(ArchiveVersion::CreatureLooks).Int(variantOverrides[i]);
+        r.Since(ArchiveVersion::CreatureLooks).Int(tintOverrides[i]);
     }
-    r.Since(51).Text(shaderName);
+    r.Since(ArchiveVersion::Shaders).Text(shaderName);
     for (std::size_t i = 0; i < 16; ++i)
-        r.Since(i < 8 ? 51 : 52).Float(shaderParams[i]);
+        r.Since(i < 8 ? ArchiveVersion::Shaders : ArchiveVersion::MoreShaderParameters)
+            .Float(shaderParams[i]);
     for (int* margin :
          {&shaderMargins.left, &shaderMargins.top, &shaderMargins.right, &shaderMargins.bottom}) {
-        r.Since(53).Int(*margin);
+        r.Since(ArchiveVersion::ShaderMargins).Int(*margin);
     }
     for (std::size_t i = 16; i < shaderParams.size(); ++i)
-        r.Since(55).Float(shaderParams[i]);
+        r.Since(ArchiveVersion::AllShaderParameters).Float(shaderParams[i]);
     r.Own(body);
     r.Own(head);
     for (auto& limb : limbs)

@@ -13,8 +13,9 @@
 namespace {
 
 // Only worlds of that dialect, and old ones, leave out all but the background's name.
-bool HoldsOnlyName(int version) {
-    return version >= 13 && version < 42 && thisGame.dialect == Dialect::DirectDisplay;
+bool HoldsOnlyName(ArchiveVersion version) {
+    return version >= ArchiveVersion::GalleryFiles && version < ArchiveVersion::Effects &&
+           thisGame.dialect == Dialect::DirectDisplay;
 }
 
 template <class Record>
@@ -42,7 +43,7 @@ void Skip(Record& r, int count) {
 
 template <class Record>
 void Camera::Describe(Record& r) {
-    const bool veryOld = r.Version() < 13;
+    const bool veryOld = r.Version() < ArchiveVersion::GalleryFiles;
     const bool village = thisGame.dialect == Dialect::Village;
     if (veryOld) Skip(r, 12);
     bool remote = IsRemote();
@@ -96,10 +97,10 @@ void Camera::Describe(Record& r) {
         needsRedraw = true;
         return;
     }
-    if (r.Version() <= 30) Skip(r, 1);
-    r.Since(44).Int(scrollingEnabled);
-    r.Since(60).Int(maximumSize.x);
-    r.Since(60).Int(maximumSize.y);
+    if (r.Version() < ArchiveVersion::ShortCameras) Skip(r, 1);
+    r.Since(ArchiveVersion::CameraScrolling).Int(scrollingEnabled);
+    r.Since(ArchiveVersion::CameraSizes).Int(maximumSize.x);
+    r.Since(ArchiveVersion::CameraSizes).Int(maximumSize.y);
 }
 
 template <class Record>

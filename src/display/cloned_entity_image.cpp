@@ -65,7 +65,8 @@ void ClonedEntityImage::SetOriginalBase(std::uint32_t base) {
 }
 
 bool ClonedEntityImage::HoldsImages(const VivarionsArchive& archive) {
-    return archive.GetVersion() >= 42 || thisGame.dialect != Dialect::DirectDisplay;
+    return archive.GetVersion() >= ArchiveVersion::WideImages ||
+           thisGame.dialect != Dialect::DirectDisplay;
 }
 
 bool ClonedEntityImage::Write(VivarionsArchive& archive) {
@@ -75,7 +76,7 @@ bool ClonedEntityImage::Write(VivarionsArchive& archive) {
 }
 
 void ClonedEntityImage::WriteImages(VivarionsArchive& archive) const {
-    const bool wide = archive.GetVersion() >= 42;
+    const bool wide = archive.GetVersion() >= ArchiveVersion::WideImages;
     const Gallery* gallery = sprite.gallery;
     const std::uint32_t count = gallery && gallery->HasImages() ? gallery->GetCount() : 0;
     const std::uint32_t flags = gallery ? gallery->flags : 0;
@@ -114,7 +115,7 @@ void ClonedEntityImage::WriteImages(VivarionsArchive& archive) const {
 
 bool ClonedEntityImage::Read(VivarionsArchive& archive) {
     if (!EntityImage::Read(archive)) return false;
-    if (archive.GetVersion() < 13) {
+    if (archive.GetVersion() < ArchiveVersion::GalleryFiles) {
         ReadOldGallery(archive);
     } else if (HoldsImages(archive)) {
         ReadImages(archive);
@@ -142,7 +143,8 @@ void ClonedEntityImage::ReadImages(VivarionsArchive& archive) {
         image.offset = static_cast<std::uint32_t>(archive.ReadInt());
         image.position.x = archive.ReadInt();
         image.position.y = archive.ReadInt();
-        const bool is32Bit = archive.GetVersion() >= 42 && archive.ReadInt() != 0;
+        const bool is32Bit =
+            archive.GetVersion() >= ArchiveVersion::WideImages && archive.ReadInt() != 0;
         image.ReadPixels(archive, is32Bit);
     }
     SharedGallery::RegisterAnonymous(gallery.get());

@@ -27,7 +27,7 @@ bool IsDirectDisplay() {
 
 template <class Record>
 void EntityImage::Describe(Record& r) {
-    const int version = r.Version();
+    const ArchiveVersion version = r.Version();
     r.Int(plane);
     r.Int(position.x);
     r.Int(position.y);
@@ -44,8 +44,8 @@ void EntityImage::Describe(Record& r) {
     r.Int(initialImage);
     r.Int(extraImage);
     r.Int(usesSharedGallery);
-    r.Since(22).Int(defaultWidth);
-    r.Since(22).Int(defaultHeight);
+    r.Since(ArchiveVersion::DefaultSizes).Int(defaultWidth);
+    r.Since(ArchiveVersion::DefaultSizes).Int(defaultHeight);
     if constexpr (Record::Reading()) LoadStoredGallery();
     DescribeOverlays(r);
     r.Int(overlayImage);
@@ -58,22 +58,21 @@ void EntityImage::Describe(Record& r) {
     r.Int(width);
     r.Int(height);
     r.Int(inMainCamera);
-    // Worlds of up to version 24 hold no transparency, and of up to 33 none that means anything.
-    if (version > 24 || IsVillage()) {
+    if (version >= ArchiveVersion::Transparency || IsVillage()) {
         r.Int(sprite.useTransparency);
         r.Int(sprite.transparency);
     }
     if constexpr (Record::Reading()) {
         RepairNumbers();
-        if (version <= 33 && !IsVillage()) SetTransparency(0, false);
+        if (version < ArchiveVersion::TrueTransparency && !IsVillage()) SetTransparency(0, false);
     }
-    if (version >= 49) DescribeTint(r);
-    if (version >= 42) {
+    if (version >= ArchiveVersion::Tints) DescribeTint(r);
+    if (version >= ArchiveVersion::Effects) {
         DescribeEffects(r);
-    } else if (version >= 22 && IsDirectDisplay()) {
+    } else if (version >= ArchiveVersion::OldEffects && IsDirectDisplay()) {
         DescribeOldEffects(r);
     }
-    if (version >= 51) DescribeShader(r);
+    if (version >= ArchiveVersion::Shaders) DescribeShader(r);
     if constexpr (Record::Reading()) {
         sprite.plane = plane;
         sprite.cameraShy = cameraShy;
@@ -126,7 +125,7 @@ void EntityImage::DescribeOverlays(Record& r) {
         overlayGalleryFiles[id] = path;
         if (usesSharedGallery) SetOverlayGallery(path, id);
     };
-    if (r.Version() >= 45) {
+    if (r.Version() >= ArchiveVersion::OverlayGalleries) {
         auto count = static_cast<std::int32_t>(overlayGalleryFiles.size());
         r.Int(count);
         if constexpr (Record::Reading()) {
@@ -189,8 +188,8 @@ void EntityImage::DescribeEffects(Record& r) {
     r.Byte(o.GlowRed);
     r.Byte(o.GlowGreen);
     r.Byte(o.GlowBlue);
-    r.Since(48).Int(o.GlowRadius);
-    if (r.Version() >= 57) {
+    r.Since(ArchiveVersion::GlowRadius).Int(o.GlowRadius);
+    if (r.Version() >= ArchiveVersion::Pivots) {
         r.Int(o.KeepPivotInPlace);
         r.Float(o.PivotX);
         r.Float(o.PivotY);
@@ -205,7 +204,7 @@ void EntityImage::DescribeEffects(Record& r) {
     }
 }
 
-// The one effect that worlds of the direct display could hold between versions 22 and 41.
+// The one effect that worlds of the direct display could hold before there were several.
 template <class Record>
 void EntityImage::DescribeOldEffects(Record& r) {
     enum Kind {
@@ -284,14 +283,14 @@ void EntityImage::DescribeShader(Record& r) {
             r.Float(params[i]);
     };
     numbers(0, 8);
-    if (r.Version() >= 52) numbers(8, 16);
-    if (r.Version() >= 53) {
+    if (r.Version() >= ArchiveVersion::MoreShaderParameters) numbers(8, 16);
+    if (r.Version() >= ArchiveVersion::ShaderMargins) {
         r.Int(extent.left);
         r.Int(extent.top);
         r.Int(extent.right);
         r.Int(extent.bottom);
     }
-    if (r.Version() >= 55) numbers(16, params.size());
+    if (r.Version() >= ArchiveVersion::AllShaderParameters) numbers(16, params.size());
     if constexpr (Record::Reading()) {
         const bool any = std::any_of(params.begin(), params.end(), [](float p) { return p != 0; });
         SetShaderExtent(extent);
@@ -300,9 +299,9 @@ void EntityImage::DescribeShader(Record& r) {
 }
 
 std::unique_ptr<PersistentObject> EntityImage::GetSaveSubstitute(VivarionsArchive& archive) {
-    const int version = archive.GetVersion();
-    if (version > 48 || !tinted || typeid(*this) != typeid(EntityImage) || !sprite.gallery ||
-        (version < 42 && IsDirectDisplay())) {
+    const ArchiveVersion version = archive.GetVersion();
+    if (version >= ArchiveVersion::Tints || !tinted || typeid(*this) != typeid(EntityImage) ||
+        !sprite.gallery || (version < ArchiveVersion::Effects && IsDirectDisplay())) {
         return nullptr;
     }
     const TintParams& tint = sprite.tint;

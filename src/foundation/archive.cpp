@@ -22,8 +22,8 @@ std::shared_ptr<ArchiveContent> VivarionsArchive::MakeContent() {
 VivarionsArchive::VivarionsArchive(std::shared_ptr<ArchiveContent> target, int wantedVersion)
     : content(std::move(target)),
       plain(new unsigned char[bufferSize]),
-      version(wantedVersion == 0 ? compatibleVersion : wantedVersion) {
-    WriteInt(version);
+      version{wantedVersion == 0 ? compatibleVersion : wantedVersion} {
+    WriteInt(static_cast<std::int32_t>(version));
 }
 
 VivarionsArchive::VivarionsArchive(std::ostream& stream, int wantedVersion)
@@ -43,9 +43,10 @@ VivarionsArchive::VivarionsArchive(std::istream& stream, bool readVersion59As60)
     if (found != ArchiveContent::header) {
         throw Exception("CRA0002: Not a vivarions archive");
     }
-    version = ReadInt();
-    if (readVersion59As60 && version == 59) version = 60;
-    if (version > currentVersion) {
+    version = ArchiveVersion{ReadInt()};
+    if (readVersion59As60 && version == ArchiveVersion::Seams)
+        version = ArchiveVersion::CameraSizes;
+    if (version >= ArchiveVersion::end) {
         ThrowLocalised(6, "VivarionsArchive::VivarionsArchive");
     }
     olderReader = std::exchange(newestReader, this);

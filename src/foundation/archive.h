@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/archive_version.h"
 #include "foundation/exception.h"
 #include "foundation/float_targets.h"
 #include "foundation/object_numbers.h"
@@ -35,7 +36,7 @@ public:
         using BasicException::BasicException;
     };
 
-    static constexpr int currentVersion = 66;
+    static constexpr int currentVersion = static_cast<int>(ArchiveVersion::end) - 1;
     static constexpr int compatibleVersion = 39;
 
     // What an archive does with the exportable objects (agents) that it meets after the first.
@@ -56,7 +57,7 @@ public:
     VivarionsArchive& operator=(const VivarionsArchive&) = delete;
 
     void Finish();
-    int GetVersion() const { return version; }
+    ArchiveVersion GetVersion() const { return version; }
     bool IsReader() const { return input != nullptr; }
 
     // Settings, made before the first object.
@@ -209,7 +210,7 @@ private:
     std::size_t plainSize = 0;
     std::istream* input = nullptr;
     std::ostream* output = nullptr;
-    int version = 0;
+    ArchiveVersion version{};
     std::uint64_t unpackedSize = 0;
     std::uint64_t sizeLimit = UINT64_MAX;
     bool finished = false;

@@ -133,7 +133,8 @@ PersistentObject* VivarionsArchive::ReadNewObject() {
     if (classIndex >= classNames.size()) classNames.push_back(ReadString());
     std::string className =
         classIndex < classNames.size() ? classNames[classIndex] : classNames.back();
-    if (version <= 13 && className == "Creature") className = "SkeletalCreature";
+    if (version < ArchiveVersion::SkeletalCreatures && className == "Creature")
+        className = "SkeletalCreature";
 
     const PersistentObject::Factory factory = PersistentObject::FindFactory(className);
     PersistentObject* object = factory ? factory() : nullptr;

@@ -18,21 +18,25 @@
 //         r.Int(id);
 //         r.Float(left);
 //         ...
-//         r.Since(51).Text(shader);  // older worlds: as constructed
+//         r.Since(ArchiveVersion::Shaders).Text(shader);  // older worlds: as constructed
 //     }
 //     PERSISTENT_RECORD(MetaRoom)
 //
-// PERSISTENT_MEMBERS(MetaRoom) in the class declares all of it. Since and Until hold for the one
+// PERSISTENT_MEMBERS(MetaRoom) in the class declares all of it. Since and Before hold for the one
 // call behind them. What can't be said so asks Reading() and Archive().
 class SaveRecord {
 public:
     explicit SaveRecord(VivarionsArchive& target) : archive(target) {}
 
     static constexpr bool Reading() { return false; }
-    int Version() const { return archive.GetVersion(); }
+    ArchiveVersion Version() const { return archive.GetVersion(); }
     VivarionsArchive& Archive() { return archive; }
-    SaveRecord Since(int version) { return SaveRecord(archive, active && Version() >= version); }
-    SaveRecord Until(int version) { return SaveRecord(archive, active && Version() <= version); }
+    SaveRecord Since(ArchiveVersion first) {
+        return SaveRecord(archive, active && Version() >= first);
+    }
+    SaveRecord Before(ArchiveVersion first) {
+        return SaveRecord(archive, active && Version() < first);
+    }
 
     // Any integer, enumeration or boolean; four bytes in the stream.
     template <class T>
@@ -114,10 +118,14 @@ public:
     explicit LoadRecord(VivarionsArchive& source) : archive(source) {}
 
     static constexpr bool Reading() { return true; }
-    int Version() const { return archive.GetVersion(); }
+    ArchiveVersion Version() const { return archive.GetVersion(); }
     VivarionsArchive& Archive() { return archive; }
-    LoadRecord Since(int version) { return LoadRecord(archive, active && Version() >= version); }
-    LoadRecord Until(int version) { return LoadRecord(archive, active && Version() <= version); }
+    LoadRecord Since(ArchiveVersion first) {
+        return LoadRecord(archive, active && Version() >= first);
+    }
+    LoadRecord Before(ArchiveVersion first) {
+        return LoadRecord(archive, active && Version() < first);
+    }
 
     template <class T>
     void Int(T& value) {
@@ -224,7 +232,9 @@ void DescribePoint(Record& r, Vector2& point) {
 struct NoBaseRecord {
     static bool Write(VivarionsArchive&) { return true; }
     // Worlds older than version 3 hold no such records.
-    static bool Read(VivarionsArchive& archive) { return archive.GetVersion() >= 3; }
+    static bool Read(VivarionsArchive& archive) {
+        return archive.GetVersion() >= ArchiveVersion::Oldest;
+    }
 };
 
 // These stand below Describe, in the class's source file. The record of the base comes first, so

@@ -27,9 +27,9 @@ void LifeEvent::Describe(Record& r) {
     r.Int(lifeStage);
     for (std::string* text : {&moniker1, &moniker2, &userText, &photo, &worldName, &worldUID})
         r.Text(*text);
-    r.Since(16).Text(networkUser);
-    r.Since(23).Int(uploadPending);
-    r.Since(28).Text(uploadReference);
+    r.Since(ArchiveVersion::OnlineUsers).Text(networkUser);
+    r.Since(ArchiveVersion::HistoryUploads).Int(uploadPending);
+    r.Since(ArchiveVersion::UploadReferences).Text(uploadReference);
 }
 
 bool LifeEvent::IsSameAs(const LifeEvent& other) const {
@@ -57,9 +57,9 @@ void CreatureHistory::Describe(Record& r) {
     r.List(events, [](Record& each, LifeEvent& event) { event.Describe(each); });
     r.Int(pointMutations);
     r.Int(crossoverPoints);
-    r.Since(23).Int(headerUploadPending);
-    r.Since(23).Int(warpVeteran);
-    r.Since(28).Text(networkReference);
+    r.Since(ArchiveVersion::HistoryUploads).Int(headerUploadPending);
+    r.Since(ArchiveVersion::HistoryUploads).Int(warpVeteran);
+    r.Since(ArchiveVersion::UploadReferences).Text(networkReference);
 }
 
 PERSISTENT_BODIES(CreatureHistory, NoBaseRecord)

@@ -187,14 +187,14 @@ bool Gallery::Reopen() {
 }
 
 bool Gallery::Read(VivarionsArchive& archive) {
-    const int version = archive.GetVersion();
-    if (version < 3) return false;
+    const ArchiveVersion version = archive.GetVersion();
+    if (version < ArchiveVersion::Oldest) return false;
     const auto readImages = [&] {
         for (std::uint32_t i = 0; i < count; ++i) {
             images[i].Read(archive);
         }
     };
-    if (version < 13) {
+    if (version < ArchiveVersion::GalleryFiles) {
         MakeImages(static_cast<std::uint32_t>(archive.ReadCount(MostImagesInFile)));
         readImages();
         refCount = archive.ReadInt();
@@ -230,7 +230,8 @@ bool Gallery::Read(VivarionsArchive& archive) {
 
 bool ClonedGallery::Read(VivarionsArchive& archive) {
     if (!Gallery::Read(archive)) return false;
-    if (archive.GetVersion() < 13) firstImage = static_cast<std::uint32_t>(archive.ReadInt());
+    if (archive.GetVersion() < ArchiveVersion::GalleryFiles)
+        firstImage = static_cast<std::uint32_t>(archive.ReadInt());
     return true;
 }
 REGISTER_PERSISTENT_CLASS(ClonedGallery)

@@ -108,7 +108,7 @@ public:
     static constexpr int maxRooms = 50000;
     static constexpr int caCount = 256;
     static constexpr int roomTypeCount = 256;
-    // The same in worlds before version 40.
+    // The same in old worlds.
     static constexpr int oldCACount = 20;
     static constexpr int oldRoomTypeCount = 16;
 
@@ -405,7 +405,7 @@ private:
     void AddSmell(const Room& room, int ca, std::int64_t units);
     SpreadSmell CompareEmissions(const Room& room, int ca, float strength);
 
-    bool TakeOver(Record& record, int version);
+    bool TakeOver(Record& record, ArchiveVersion version);
     void AdoptRoom(Room& room);
     void RestoreGridOrder(const Record& record);
     void FindActiveCAs();

@@ -98,7 +98,7 @@ bool Agree(const std::vector<Thing*>& table, const std::vector<int>& ids) {
 
 template <class Stream>
 void Map::Record::Describe(Stream& r) {
-    const bool isOld = r.Version() < 40;
+    const bool isOld = r.Version() < ArchiveVersion::MoreCAs;
     r.Int(roomCount);
     r.Int(metaRoomCount);
     r.Int(highestRoomID);
@@ -144,10 +144,10 @@ void Map::Record::DescribeCells(Stream& r) {
 
 template <class Stream>
 void Map::Record::DescribeRates(Stream& r) {
-    int types = r.Version() < 41 ? oldRoomTypeCount : roomTypeCount;
-    int count = r.Version() < 40 ? oldCACount : caCount;
-    r.Since(41).Int(types);
-    r.Since(40).Int(count);
+    int types = r.Version() < ArchiveVersion::MoreRoomTypes ? oldRoomTypeCount : roomTypeCount;
+    int count = r.Version() < ArchiveVersion::MoreCAs ? oldCACount : caCount;
+    r.Since(ArchiveVersion::MoreRoomTypes).Int(types);
+    r.Since(ArchiveVersion::MoreCAs).Int(count);
     types = std::min(types, roomTypeCount);
     count = std::min(count, caCount);
     for (int type = 0; type < types; ++type) {
@@ -248,7 +248,7 @@ bool Map::Write(VivarionsArchive& archive) {
 }
 
 bool Map::Read(VivarionsArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < ArchiveVersion::Oldest) return false;
     const std::size_t firstObject = archive.GetObjects().size();
     // The archive owns nothing that it makes, so the map takes all of its own kind at once.
     const auto claim = [&] {
@@ -278,7 +278,7 @@ bool Map::Read(VivarionsArchive& archive) {
 
 // Moves what the record names out of the strays. Others stay there, for the archive may still refer
 // to them.
-bool Map::TakeOver(Record& record, int version) {
+bool Map::TakeOver(Record& record, ArchiveVersion version) {
     if (!grid.Resize(record.width, record.height, record.cellSize)) return false;
     std::unordered_set<const PersistentObject*> taken;
     const auto take = [&taken](auto* object) {
@@ -331,8 +331,9 @@ bool Map::TakeOver(Record& record, int version) {
     MetaRoomsChanged();
     RoomsChanged();
     DoorsChanged();
-    return version < 59 || std::all_of(metaRooms.Order().begin(), metaRooms.Order().end(),
-                                       [&](int id) { return ValidateSeams(id); });
+    return version < ArchiveVersion::Seams ||
+           std::all_of(metaRooms.Order().begin(), metaRooms.Order().end(),
+                       [&](int id) { return ValidateSeams(id); });
 }
 
 // Takes a room's properties over, and drops what refers to nothing any more.

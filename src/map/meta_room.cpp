@@ -17,10 +17,13 @@ void MetaRoom::Describe(Record& r) {
     r.List(names, [](auto& each, std::string& name) { each.Text(name); });
     r.Text(background);
     r.Text(music);
-    r.Since(51).Text(shader);
+    r.Since(ArchiveVersion::Shaders).Text(shader);
     for (int i = 0; i < 64; ++i)
-        r.Since(i < 8 ? 51 : i < 16 ? 52 : 55).Float(shaderParameters[i]);
-    r.Since(59).Int(wraps);
+        r.Since(i < 8    ? ArchiveVersion::Shaders
+                : i < 16 ? ArchiveVersion::MoreShaderParameters
+                         : ArchiveVersion::AllShaderParameters)
+            .Float(shaderParameters[i]);
+    r.Since(ArchiveVersion::Seams).Int(wraps);
     if (r.Reading()) {
         backgrounds = {names.begin(), names.end()};
         cameraPosition = {left, top};

@@ -53,8 +53,8 @@ void Door::Describe(Record& r) {
     DescribeBox(r, extent);
     r.Float(firstWeight);
     r.Float(secondWeight);
-    r.Since(59).Int(seamID);
-    r.Since(59).Float(seamOffset);
+    r.Since(ArchiveVersion::Seams).Int(seamID);
+    r.Since(ArchiveVersion::Seams).Float(seamOffset);
 }
 PERSISTENT_RECORD(Door)
 
@@ -146,7 +146,7 @@ void Room::CollectSegments() {
 // 40 had 16 room types and 20 properties, and only one emission for each room.
 template <class Record>
 void Room::DescribeProperties(Record& r) {
-    const bool isOld = r.Version() < 40;
+    const bool isOld = r.Version() < ArchiveVersion::MoreCAs;
     std::array<RoomCA, Map::caCount> cas;
     int savedType = type;
     if (!r.Reading()) {
@@ -156,7 +156,7 @@ void Room::DescribeProperties(Record& r) {
     }
     r.Int(savedType);
     int count = isOld ? Map::oldCACount : Map::caCount;
-    r.Since(40).Int(count);
+    r.Since(ArchiveVersion::MoreCAs).Int(count);
     count = std::clamp(count, 0, Map::caCount);
     for (int ca = 0; ca < count; ++ca) {
         r.Float(cas[ca].value);
@@ -169,9 +169,9 @@ void Room::DescribeProperties(Record& r) {
     float allEmissions = 0;
     for (int ca = 0; ca < count; ++ca)
         allEmissions += cas[ca].emission;
-    r.Until(40).Float(allEmissions);
+    r.Before(ArchiveVersion::RoomEmissions).Float(allEmissions);
     for (int ca = 0; ca < count; ++ca)
-        r.Since(41).Float(cas[ca].emission);
+        r.Since(ArchiveVersion::RoomEmissions).Float(cas[ca].emission);
 
     if (r.Reading()) {
         type = std::clamp(savedType, 0, Map::roomTypeCount - 1);

@@ -92,11 +92,10 @@ bool NetworkImplementation::Write(VivarionsArchive& archive) {
 bool NetworkImplementation::Read(VivarionsArchive& archive) {
     Manager().whoseWanted.Read(archive);
     Manager().hear.Read(archive);
-    constexpr int firstVersionWithUser = 29, firstVersionWithId = 32;
-    if (archive.GetVersion() < firstVersionWithUser) return true;
+    if (archive.GetVersion() < ArchiveVersion::UserNames) return true;
     const std::string name = archive.ReadString();
     Manager().SetUser(name, SavedPasswords::Find(name));
-    if (archive.GetVersion() >= firstVersionWithId)
+    if (archive.GetVersion() >= ArchiveVersion::UserIds)
         Manager().SetUserId(ParseUserId(archive.ReadString()));
     return true;
 }

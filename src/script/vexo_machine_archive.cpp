@@ -15,7 +15,7 @@ void VEXOMachine::Describe(Record& r) {
     r.Int(lock);
     r.Value(targ);
     r.Value(owner);
-    if (r.Version() >= 18) {
+    if (r.Version() >= ArchiveVersion::AnySender) {
         r.Value(from);
     } else {
         AgentHandle sender;
@@ -33,7 +33,9 @@ void VEXOMachine::Describe(Record& r) {
     r.Value(running);
     r.Value(integers);
     r.List(agents, [](auto& record, AgentHandle& agent) { record.Value(agent); });
-    r.Since(38).List(strings, [](auto& record, std::string& text) { record.Text(text); });
+    r.Since(ArchiveVersion::MachineTexts).List(strings, [](auto& record, std::string& text) {
+        record.Text(text);
+    });
 
     DescribeLocals(r);
 

@@ -15,9 +15,6 @@ const VEXOVar VEXOVar::NoParameter;
 
 namespace {
 
-constexpr int listVersion = 50;
-constexpr int blobVersion = 54;
-
 // The kind, the number and the stale mark.
 constexpr std::size_t numberSize = 3 * sizeof(std::int32_t);
 
@@ -309,12 +306,12 @@ bool VEXOVar::ListDeeperThan(int depth) const {
 }
 
 bool VEXOVar::Write(VivarionsArchive& archive) {
-    const int version = archive.GetVersion();
+    const ArchiveVersion version = archive.GetVersion();
     Kind stored = GetKind();
-    if ((stored == Kind::List && version < listVersion) ||
-        (stored == Kind::Blob && version < blobVersion)) {
+    if ((stored == Kind::List && version < ArchiveVersion::Lists) ||
+        (stored == Kind::Blob && version < ArchiveVersion::Blobs)) {
         std::fprintf(stderr, "VEXOVar::Write: %s converted to integer 0 for save version %d\n",
-                     stored == Kind::List ? "list" : "blob", version);
+                     stored == Kind::List ? "list" : "blob", static_cast<int>(version));
         for (int i = 0; i < 3; ++i)
             archive.WriteInt(0);
         return true;
@@ -375,7 +372,7 @@ std::size_t VEXOVar::ReadAll(std::span<VEXOVar> variables, VivarionsArchive& arc
 }
 
 bool VEXOVar::Read(VivarionsArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < ArchiveVersion::Oldest) return false;
     ReadAtDepth(archive, 0);
     return true;
 }
@@ -410,7 +407,7 @@ void VEXOVar::ReadAtDepth(VivarionsArchive& archive, int depth) {
             break;
         }
         case Kind::List: {
-            if (archive.GetVersion() < listVersion) {
+            if (archive.GetVersion() < ArchiveVersion::Lists) {
                 SetInteger(0);
                 break;
             }

@@ -78,7 +78,7 @@ public:
     // Runs the script folders that this world hasn't run yet.
     void RunBootstrap();
 
-    std::int32_t archiveVersion = -1;  // of the archive that it was read from
+    ArchiveVersion archiveVersion{};  // of the archive that it was read from
 
     // ---- Name and folder ------------------------------------------------------------------------
 

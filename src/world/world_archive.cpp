@@ -16,14 +16,9 @@
 
 namespace {
 
-constexpr int firstVersionWithTintsAhead = 24;
-constexpr int firstVersionWithoutTimeStamps = 30;
-constexpr int firstVersionWithShaderEffects = 58;
-constexpr int firstVersionWithModules = 17;
-
 template <class Record>
 void DescribeMessage(Record& r, WorldMessage& message) {
-    if (Record::Reading() && r.Version() < 18) {
+    if (Record::Reading() && r.Version() < ArchiveVersion::AnySender) {
         AgentHandle from;
         r.Value(from);
         message.from = VEXOVar(from);
@@ -37,7 +32,7 @@ void DescribeMessage(Record& r, WorldMessage& message) {
     r.Int(message.dueTick);
 }
 
-// What worlds kept here before version 30: two agents, or sixteen short numbers.
+// What old worlds kept here: two agents, or sixteen short numbers.
 void SkipOldAgents(VivarionsArchive& archive) {
     AgentHandle forgotten;
     forgotten.Read(archive);
@@ -155,7 +150,7 @@ void World::Describe(Record& r) {
     r.Text(password);
     std::int32_t reserved = 0;
     r.Int(reserved);
-    if (r.Version() >= firstVersionWithTintsAhead) DescribeTints(r);
+    if (r.Version() >= ArchiveVersion::CommonLayout) DescribeTints(r);
     r.Value(*scriptorium);
     r.Value(*map);
     r.Int(calendar.seasonsPerYear);
@@ -164,10 +159,10 @@ void World::Describe(Record& r) {
     r.Int(calendar.daysPerYear);
     r.Int(tick);
     r.Int(paused);
-    if (r.Version() < firstVersionWithTintsAhead && thisGame.dialect == Dialect::Village)
+    if (r.Version() < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village)
         DescribeTints(r);
     r.Value(selectedCreature);
-    const bool isOld = Record::Reading() && r.Version() < firstVersionWithoutTimeStamps;
+    const bool isOld = Record::Reading() && r.Version() < ArchiveVersion::NoTimeStamps;
     if (isOld) SkipOldAgents(r.Archive());
     DescribeGameVariables(r);
     r.List(bootstrapFoldersRun, [](auto& inner, std::string& folder) { inner.Text(folder); });
@@ -181,7 +176,7 @@ void World::Describe(Record& r) {
 
 template <class Record>
 void World::DescribeLooks(Record& r) {
-    if (r.Version() < firstVersionWithShaderEffects) return;
+    if (r.Version() < ArchiveVersion::FullscreenShaders) return;
     r.List(shaderEffects, [](auto& inner, FullscreenShaderEffect& effect) {
         inner.Value(effect.owner);
         inner.Text(effect.call.name);
@@ -209,8 +204,8 @@ bool World::Read(VivarionsArchive& archive, std::int32_t size) {
     const ReadingScope scope(reading);
     AgentManager::Instance().KillAllAgents();
     map->Reset();
-    const int version = archive.GetVersion();
-    if (version < 3) return false;
+    const ArchiveVersion version = archive.GetVersion();
+    if (version < ArchiveVersion::Oldest) return false;
 
     ProgressIndicator::Start(ProgressIndicator::Reading, name);
     ProgressIndicator::SetTotal(size);
@@ -222,9 +217,9 @@ bool World::Read(VivarionsArchive& archive, std::int32_t size) {
     if (!AgentManager::Instance().Read(archive)) return false;
     DescribeLooks(record);
     if (!MainCamera::Instance().Read(archive)) return false;
-    if (version < firstVersionWithTintsAhead && thisGame.dialect != Dialect::Village)
+    if (version < ArchiveVersion::CommonLayout && thisGame.dialect != Dialect::Village)
         DescribeTints(record);
-    if (version >= firstVersionWithModules) ReadModules(archive);
+    if (version >= ArchiveVersion::Modules) ReadModules(archive);
     KillDoomedAgents();
     archive.SetProgress({});
     ProgressIndicator::End();

@@ -33,7 +33,7 @@ template <class Record>
 void Node::Describe(Record& r) {
     r.Int(number);
     r.Text(name);
-    r.Since(60).Int(flags);
+    r.Since(ArchiveVersion::CameraSizes).Int(flags);
     r.Object(next);
     r.Float(level);
 }
@@ -149,7 +149,7 @@ TEST(Archive, ReadsObjectsAndOlderVersions) {
         }
         std::istringstream in(out.str());
         VivarionsArchive archive(in);
-        EXPECT_EQ(version == 0 ? 39 : 66, archive.GetVersion());
+        EXPECT_EQ(ArchiveVersion{version == 0 ? 39 : 66}, archive.GetVersion());
         const std::unique_ptr<Node> read(archive.ReadObject<Node>());
         const std::unique_ptr<Node> other(read->next);
         EXPECT_EQ(read.get(), other->next);

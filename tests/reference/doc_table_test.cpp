@@ -30,7 +30,7 @@ TEST(SyntaxFile, TellsEditorsAboutTheLanguage) {
     std::stringstream file;
     language.SaveSyntax(file);
     VivarionsArchive archive(file);
-    EXPECT_EQ(VivarionsArchive::compatibleVersion, archive.GetVersion());
+    EXPECT_EQ(ArchiveVersion{VivarionsArchive::compatibleVersion}, archive.GetVersion());
     EXPECT_EQ(6, archive.ReadInt());
     archive.ReadString();
     ASSERT_EQ(24, archive.ReadInt());

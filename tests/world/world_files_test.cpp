@@ -178,7 +178,7 @@ TEST_F(WorldFiles, SavesInTheOlderForm) {
     world->SetTick(7);
     world->GetGameVar("text") = VEXOVar("hello");
     ASSERT_TRUE(world->Save() && Load());
-    EXPECT_EQ(VivarionsArchive::compatibleVersion, world->archiveVersion);
+    EXPECT_EQ(ArchiveVersion{VivarionsArchive::compatibleVersion}, world->archiveVersion);
     EXPECT_EQ(7u, world->GetTick());
     EXPECT_EQ("hello", world->GetGameVar("text").GetString());
     EXPECT_TRUE(PointerAgentHandle.IsPointerAgent());

@@ -163,7 +163,8 @@ std::vector<std::uint8_t> BodyPart::ReadJointsFile(std::size_t numbersInLine) co
 
 template <class Record>
 void BodyPart::Describe(Record& r) {
-    const bool oldVillage = r.Version() < 24 && thisGame.dialect == Dialect::Village;
+    const bool oldVillage =
+        r.Version() < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village;
     std::int32_t unused = 0;
     r.Int(angle);
     r.Int(poseOffset);
@@ -184,7 +185,7 @@ void BodyPart::Describe(Record& r) {
     std::int32_t posePart = look.part;  // the same, but for the oldest worlds
     r.Int(posePart);
     r.Int(mayMirror);
-    if (r.Version() >= 46) {
+    if (r.Version() >= ArchiveVersion::OverlayTints) {
         auto count = static_cast<std::int32_t>(overlayTints.size());
         r.Int(count);
         if constexpr (Record::Reading()) {

@@ -81,17 +81,18 @@ bool BodyPartOverlay::UsesFile(const std::string& name) const {
 
 template <class Record>
 void BodyPartOverlay::Describe(Record& r) {
-    const int version = r.Version();
+    const ArchiveVersion version = r.Version();
     PersistentObject* wearer = owner;
     r.Others(wearer);  // whoever reads it is its owner
     r.Text(overlayName);
-    const bool oldVillage = version < 24 && thisGame.dialect == Dialect::Village;
+    const bool oldVillage =
+        version < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village;
     for (std::size_t k = 0; k < layerCount; ++k) {
         r.Int(worn.set[k]);
         if (oldVillage) r.Int(worn.gallery[k]);
-        if (version >= 25 || oldVillage) r.Int(saved.set[k]);
-        if (version >= 45) r.Int(worn.gallery[k]);
-        if (version >= 45 || oldVillage) r.Int(saved.gallery[k]);
+        if (version >= ArchiveVersion::SavedClothes || oldVillage) r.Int(saved.set[k]);
+        if (version >= ArchiveVersion::OverlayGalleries) r.Int(worn.gallery[k]);
+        if (version >= ArchiveVersion::OverlayGalleries || oldVillage) r.Int(saved.gallery[k]);
     }
 }
 PERSISTENT_RECORD(BodyPartOverlay)

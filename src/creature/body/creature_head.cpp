@@ -111,7 +111,8 @@ void CreatureHead::Describe(Record& r) {
     r.Int(hairSet);
     std::int32_t ownImages = static_cast<std::int32_t>(imageCount);  // known from its gallery
     r.Int(ownImages);
-    if (Record::Reading() && r.Version() < 24 && thisGame.dialect == Dialect::Village) {
+    if (Record::Reading() && r.Version() < ArchiveVersion::CommonLayout &&
+        thisGame.dialect == Dialect::Village) {
         r.Int(animatedExpression);
         r.Int(animatedTicks);
     }

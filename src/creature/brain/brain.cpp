@@ -211,7 +211,7 @@ void Brain::Describe(Record& r) {
         each.Int(known.decision);
         each.Float(known.strength);
     });
-    r.Since(36).Int(enabled);
+    r.Since(ArchiveVersion::BrainSwitch).Int(enabled);
 }
 PERSISTENT_RECORD(Brain)
 

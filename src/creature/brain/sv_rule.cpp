@@ -62,7 +62,7 @@ bool SVRule::Write(VivarionsArchive& archive) {
 }
 
 bool SVRule::Read(VivarionsArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < ArchiveVersion::Oldest) return false;
     StoredRule stored;
     archive.ReadBytes(stored.data(), sizeof stored);
     std::ranges::transform(stored, entries.begin(), EntryFrom);
