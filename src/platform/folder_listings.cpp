@@ -103,12 +103,12 @@ std::uint64_t FolderListings::GetRestNumber() const {
 }
 
 const FolderEntry* FindEntry(const FolderListings::Entries& entries, const std::string& name) {
+    const auto isBefore = [](const FolderEntry& entry, const std::string& other) {
+        return CompareNames(entry.name, other) < 0;
+    };
+    auto entry = std::lower_bound(entries.begin(), entries.end(), name, isBefore);
     const FolderEntry* match = nullptr;
-    for (auto entry = std::ranges::lower_bound(
-             entries, name,
-             [](const std::string&a, const std::string&b) { return CompareNames(a, b) < 0; },
-             &FolderEntry::name);
-         entry != entries.end() && CompareNames(entry->name, name) == 0; ++entry) {
+    for (; entry != entries.end() && CompareNames(entry->name, name) == 0; ++entry) {
         if (!match || entry->name == name) match = &*entry;
     }
     return match;
