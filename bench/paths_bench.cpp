@@ -3,7 +3,8 @@
 #include <chrono>
 #include <thread>
 
-#include "../tests/support/temporary_folder.h"
+#include "../tests/support/game_folder.h"
+#include "foundation/file_path.h"
 #include "platform/paths.h"
 
 namespace {
@@ -42,5 +43,22 @@ void LookUp(benchmark::State& state, const char* start) {
 BENCHMARK_CAPTURE(LookUp, SameCase, "Picture");
 BENCHMARK_CAPTURE(LookUp, OtherCase, "picture");
 BENCHMARK_CAPTURE(LookUp, Missing, "nothing");
+
+// As a world is read: each of its thousands of agents names its picture.
+void FindPictures(benchmark::State& state) {
+    const GameFolder game;
+    for (int i = 0; i < 100; ++i)
+        game.Write("Images/Picture" + std::to_string(i) + ".c16", "");
+    game.Write("My Worlds/Vale/Images/own.c16", "");
+    DirectoryManager::SetCurrentWorld("Vale");
+    const FoldersAtRest rest;
+    int i = 0;
+    for (auto _ : state) {
+        const FilePath picture("picture" + std::to_string(i++ % 100) + ".s16",
+                               DirectoryKind::Images);
+        benchmark::DoNotOptimize(picture.GetLocation());
+    }
+}
+BENCHMARK(FindPictures);
 
 }  // namespace

@@ -39,16 +39,12 @@ bool IsPartOfWorld(const FolderEntry& entry) {
            IsPicture(entry.name);
 }
 
-// What the engine, the system or the game may look for where it is. Anything else may be a
-// script's.
-bool IsPartOfGame(const FolderEntry& entry) {
-    return entry.isFolder || entry.name.starts_with("engine_") ||
-           entry.name.starts_with("vivarions") || entry.name.starts_with("std") ||
-           IsPicture(entry.name) ||
-           HasEnding(entry.name,
-                     {"cfg",    "syntax",   "qv",         "exe",  "dll",       "so",  "wav",
-                      "mid",    "mng",      "gen",        "gno",  "att",       "vxs", "qvshad",
-                      "agents", "creature", "qvcreature", "warp", "catalogue", "tmp", "bak"});
+// Scripts write texts, and so do the engine and whoever made the game.
+bool MayBeJournal(const std::string& name, const std::string& content) {
+    const bool isOfEngine =
+        name.starts_with("std") || name.starts_with("vexo.") || name.starts_with("vivarions");
+    return !isOfEngine && content.find('\0') == std::string::npos &&
+           !HasEnding(name, {"att", "bak", "catalogue", "cfg", "tmp", "vxs"});
 }
 
 bool IsWorld(const std::string& folder) {
@@ -80,8 +76,8 @@ void CopyJournals(const std::string& from, const std::string& to) {
     ListFolder(from, "*", entries);
     for (const FolderEntry& entry : entries) {
         std::string content;
-        if (!IsPartOfGame(entry) && !PathExists(to + entry.name) &&
-            ReadWholeFile(from + entry.name, content))
+        if (!entry.isFolder && !PathExists(to + entry.name) &&
+            ReadWholeFile(from + entry.name, content) && MayBeJournal(entry.name, content))
             ReplaceFile(to + entry.name, content);
     }
 }

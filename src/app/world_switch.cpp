@@ -53,7 +53,7 @@ void NoteOwnStart() {
 void App::MakeWayForStart() {
     const std::string& worlds = DirectoryManager::GetHome(DirectoryKind::Worlds);
     std::vector<FolderEntry> archives;
-    for (const std::string archive : {World::GetWorldArchiveName(), World::olderArchiveName})
+    for (const std::string archive : {World::GetWorldArchiveName(), WorldFile::olderArchive})
         ListFolder(worlds + "Startup", archive + "*", archives);
     if (archives.empty() || Configurator::User().Contains(ownStart) ||
         !FolderExists(DirectoryManager::GetHome(DirectoryKind::Bootstrap) + World::startFolder))

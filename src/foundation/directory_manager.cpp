@@ -8,11 +8,10 @@
 #include "foundation/app_requests.h"
 #include "foundation/configurator.h"
 #include "foundation/error_message.h"
-#include "foundation/log.h"
 #include "foundation/strings.h"
 #include "foundation/this_game.h"
+#include "foundation/user_data_root.h"
 #include "platform/paths.h"
-#include "platform/system_info.h"
 
 namespace {
 
@@ -67,109 +66,12 @@ Directories& TheDirectories() {
     return directories;
 }
 
-bool CanWriteIn(const std::string& folder) {
-    const std::string probe = WithSeparator(folder) + "split_install_test.tmp";
-    std::FILE* file = OpenFile(probe, "w");
-    if (!file) return false;
-    std::fclose(file);
-    DeleteOneFile(probe);
-    return true;
+const Kind& GetKind(std::int32_t kind) {
+    return kinds.at(static_cast<std::size_t>(kind));
 }
 
-// A place for the player's data is a folder of his own, or the game's, which has no name here.
-std::string GetWorldsIn(const std::string& place) {
-    const Kind& worlds = kinds[DirectoryKind::Worlds];
-    if (!place.empty()) return place + worlds.defaultFolder;
-    const std::string folder = Configurator::GetMachineString(worlds.option);
-    return folder.empty() ? WithSeparator(Configurator::GetMachineString("Main Directory")) +
-                                worlds.defaultFolder
-                          : folder;
-}
-
-// Those in the game may be another player's, or made by its first start. In a folder of his own,
-// any world tells that he has played there.
-bool HasWorlds(const std::string& place) {
-    const std::string folder = GetWorldsIn(place);
-    if (IsBrokenLink(folder)) return true;
-    return (!place.empty() || IsOwnFile(folder)) &&
-           DirectoryManager::FolderHasWorlds(folder, !place.empty());
-}
-
-// Where all may write, the worlds can still be another player's.
-bool CanSaveIn(const std::string& place) {
-    const std::string folder = GetWorldsIn(place);
-    std::vector<FolderEntry> worlds;
-    ListFolder(folder, "*", worlds);
-    std::erase_if(worlds, [](const FolderEntry& entry) { return !entry.isFolder; });
-    if (worlds.empty()) return CreateFolder(folder) && CanWriteIn(folder);
-    return std::ranges::any_of(worlds, [&](const FolderEntry& world) {
-        return CanWriteIn(WithSeparator(folder) + world.name);
-    });
-}
-
-// Servers have no folder for documents, and another one's may be out of reach for a day.
-std::vector<std::string> ListPlaces(bool withGame) {
-    std::vector<std::string> places;
-    if (withGame) places.emplace_back();
-    std::vector<std::string> folders = DocumentsFolders();
-    folders.push_back(DataFolder());
-    for (const std::string& folder : folders)
-        if (!folder.empty())
-            places.push_back(folder + "Vivarions/" + Configurator::GetMachineString("Game Name") +
-                             "/");
-    return places;
-}
-
-// The player may have worlds that can't be reached today only: their disk is damaged, or not
-// plugged in. He must not take the new world that he gets for his own.
-void TellOfClosedWorlds(const std::string& closed, const std::string& others) {
-    ErrorMessageHandler::NonLocalisable(
-        "Your worlds can't be opened, since this folder can't be written:\n%s\n\n"
-        "Its disk may be missing, full, damaged or write-protected. Quit to look after it first. "
-        "If you continue, you play in other worlds, which are kept in:\n%s",
-        Configurator::GetMachineString("Game Name"), closed, others);
-}
-
-// Settles where the player's data is kept. Worlds that he can save win over an empty place, so that
-// he finds them again whatever place comes, goes or can be written from now on.
-void ChooseUserDataRoot(std::string& root) {
-    // No folders are made for a game that isn't there: who reads the settings tells of it.
-    if (!FolderExists(Configurator::GetMachineString("Main Directory"))) return;
-    const bool isChosen = Configurator::User().Contains("SplitDirectory");
-    std::int32_t isApart = 0;
-    Configurator::User().GetInteger("SplitDirectory", isApart);
-    // A game that can't keep its worlds is of no use, whatever the player has chosen.
-    if (isChosen && isApart == 0 && CanSaveIn("")) {
-        std::puts("Split install: OFF (SplitDirectory=0 in user.cfg)");
-        return;
-    }
-    std::vector<std::string> places = ListPlaces(isApart == 0);
-    if (!places.empty()) root = places.back();  // if all are closed, making its folders tells why
-    std::ranges::stable_partition(places, HasWorlds);
-    const auto chosen = std::ranges::find_if(places, [](const std::string& place) {
-        return (!place.empty() || CanWriteIn("")) && CanSaveIn(place);
-    });
-    if (chosen != places.end()) root = *chosen;
-    const std::string worlds = AbsolutePath(GetWorldsIn(root));
-    if (!places.empty() && root != places.front() && HasWorlds(places.front()))
-        TellOfClosedWorlds(AbsolutePath(GetWorldsIn(places.front())), worlds);
-    if (appRequests.quit) return;
-
-    if (root.empty()) {
-        std::printf("Split install: OFF (%s)\n", chosen == places.end()
-                                                     ? "could not locate Documents folder"
-                                                     : "install directory is writable");
-    } else {
-        std::printf("Split install: ON (%s) - user data under %s\n",
-                    isApart != 0      ? "SplitDirectory=1 in user.cfg"
-                    : HasWorlds(root) ? "existing worlds found under Documents"
-                                      : "install directory is not writable",
-                    root.c_str());
-    }
-    for (const std::string& place : places)
-        if (place != root && HasWorlds(place))
-            FlightRecorder::Log(FlightRecorder::Always, "Your worlds lie in %s, and others in %s",
-                                worlds.c_str(), AbsolutePath(GetWorldsIn(place)).c_str());
+std::vector<Place>& GetPlaces(std::int32_t kind) {
+    return TheDirectories().places.at(static_cast<std::size_t>(kind));
 }
 
 // In the letters that it has on the disk.
@@ -195,7 +97,7 @@ std::int32_t FindMainSet(std::int32_t kind) {
 }
 
 std::vector<std::string> OrderFolders(std::int32_t kind) {
-    const auto& places = TheDirectories().places[static_cast<std::size_t>(kind)];
+    const std::vector<Place>& places = GetPlaces(kind);
     const Place& main = places[static_cast<std::size_t>(FindMainSet(kind))];
     std::vector<std::string> folders{main.userData};
     const auto add = [&](const std::string& folder) {
@@ -207,72 +109,75 @@ std::vector<std::string> OrderFolders(std::int32_t kind) {
     return folders;
 }
 
-constexpr const char* readContext = "DirectoryManager::ReadFromConfigurationFiles";
+bool Fail(const char* message, const auto&... details) {
+    ErrorMessageHandler::NonLocalisable(message, "DirectoryManager::ReadFromConfigurationFiles",
+                                        details...);
+    return false;
+}
+
+std::string ReadSetting(const Kind& kind, std::size_t set) {
+    const std::string start = set > 0 ? "Auxiliary " + std::to_string(set) + " " : "";
+    std::string folder = Configurator::GetMachineString(start + kind.option);
+    std::ranges::replace(folder, '\\', '/');
+    return WithSeparator(folder);
+}
+
+// Where the player, scripts and gifts put what belongs to a folder of the game.
+std::string FindHome(std::int32_t index, std::int32_t set, const std::string& folder) {
+    const Directories& directories = TheDirectories();
+    const Kind& kind = GetKind(index);
+    if (!directories.userDataRoot.empty())
+        return kind.split == Split::Twin ? directories.userDataRoot + kind.defaultFolder : folder;
+    // Users have folders of their own.
+    const bool isWritten = kind.split != Split::InstallOnly && index != DirectoryKind::Main &&
+                           index != DirectoryKind::Users &&
+                           (set == 0 || set == directories.mainAuxiliary);
+    if (!isWritten) return folder;
+    // Nothing of that may lie among the engine's own files. What the player has put there is still
+    // read.
+    if (DirectoryManager::IsMainFolder(folder)) return folder + kind.defaultFolder;
+    // All texts are read at each start, but those of gifts may be left out.
+    return index == DirectoryKind::Catalogue ? folder + "Gifts" : folder;
+}
+
+void AddSet(std::int32_t index, const std::string& folder) {
+    std::vector<Place>& places = GetPlaces(index);
+    const auto set = static_cast<std::int32_t>(places.size());
+    Place place{folder, WithSeparator(FindHome(index, set, folder))};
+    CreateFolder(place.userData);
+    if (GetKind(index).split == Split::Moved) place.install = place.userData;
+    if (index != DirectoryKind::Main)
+        place = {WithLastFolder(place.install), WithLastFolder(place.userData)};
+    places.push_back(place);
+}
 
 // Fills the sets of one kind. False when the main one is missing.
-bool ReadKind(Directories& directories, std::int32_t index) {
-    const Kind& kind = kinds[static_cast<std::size_t>(index)];
-    std::vector<Place>& places = directories.places[static_cast<std::size_t>(index)];
-    const bool isSplit = !directories.userDataRoot.empty();
-    for (int set = 0;; ++set) {
-        std::string key = kind.option;
-        if (set > 0) key = "Auxiliary " + std::to_string(set) + " " + key;
-        std::string path;
-        std::string advice = "Make sure the configuration file entry is correct!";
-        bool mayBeMissing = false;
-        if (isSplit && kind.split == Split::Moved) {
-            if (set > 0) return true;
-            path = directories.userDataRoot + kind.defaultFolder;
-            if (!CreateFolder(path)) advice = "It can't be made: " + LastSystemErrorText();
-        } else {
-            path = Configurator::GetMachineString(key);
-            std::replace(path.begin(), path.end(), '\\', '/');
-            if (path.empty()) {
-                if (set > 0) return true;
-                if (index == DirectoryKind::Main) {
-                    ErrorMessageHandler::NonLocalisable("NLE0001: '%s' setting not found.",
-                                                        readContext, key);
-                    return false;
-                }
-                path = directories.places[DirectoryKind::Main][0].install + kind.defaultFolder;
-                // A game that can't be written may lack what it doesn't need.
-                mayBeMissing = !CreateFolder(path);
-                if (mayBeMissing && isSplit && kind.split == Split::Twin) {
-                    path = directories.userDataRoot + kind.defaultFolder;
-                    CreateFolder(path);
-                }
-            }
-        }
-        // What scripts and gifts write must not lie among the engine's own files. What the player
-        // has put there is still read. Users have folders of their own.
-        std::string home;
-        const bool isWritten = kind.split != Split::InstallOnly && index != DirectoryKind::Main &&
-                               index != DirectoryKind::Users &&
-                               (set == 0 || set == directories.mainAuxiliary);
-        if (!isSplit && isWritten && DirectoryManager::IsMainFolder(path)) {
-            home = WithSeparator(path) + kind.defaultFolder;
-            CreateFolder(home);
-            if (kind.split == Split::Moved) path = home;
-        } else if (!isSplit && isWritten && index == DirectoryKind::Catalogue && PathExists(path)) {
-            // All texts are read at each start, but those of gifts may be left out.
-            home = WithSeparator(path) + "Gifts";
-            CreateFolder(home);
-        }
-        path = WithSeparator(path);
-        if (!PathExists(path) && !mayBeMissing) {
-            if (set > 0) return true;
-            ErrorMessageHandler::NonLocalisable(
-                "NLE0002: The following directory doesn't exist:\n%s\n%s", readContext, path,
-                advice);
-            return false;
-        }
-        if (index != DirectoryKind::Main) path = WithLastFolder(path);
-        std::string userData = home.empty() ? path : WithLastFolder(WithSeparator(home));
-        if (isSplit && kind.split == Split::Twin) {
-            userData = WithSeparator(directories.userDataRoot + kind.defaultFolder);
-            CreateFolder(userData);
-        }
-        places.push_back({path, userData});
+bool ReadKind(std::int32_t index) {
+    const Kind& kind = GetKind(index);
+    const std::string& root = TheDirectories().userDataRoot;
+    const bool isApart = !root.empty();
+    const std::string own = WithSeparator(root + kind.defaultFolder);
+    constexpr const char* missing = "NLE0002: The following directory doesn't exist:\n%s\n%s";
+    if (isApart && kind.split == Split::Moved) {
+        if (!CreateFolder(own))
+            return Fail(missing, own, "It can't be made: " + LastSystemErrorText());
+        AddSet(index, own);
+        return true;
+    }
+    std::string folder = ReadSetting(kind, 0);
+    if (folder.empty()) {
+        if (index == DirectoryKind::Main)
+            return Fail("NLE0001: '%s' setting not found.", kind.option);
+        // A game that can't be written may lack what it doesn't need.
+        folder = WithSeparator(GetPlaces(DirectoryKind::Main)[0].install + kind.defaultFolder);
+        if (!CreateFolder(folder) && isApart && kind.split == Split::Twin) folder = own;
+    } else if (!PathExists(folder)) {
+        return Fail(missing, folder, "Make sure the configuration file entry is correct!");
+    }
+    for (std::size_t set = 1;; ++set) {
+        AddSet(index, folder);
+        folder = ReadSetting(kind, set);
+        if (!PathExists(folder)) return true;
     }
 }
 
@@ -287,7 +192,7 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     for (std::int32_t kind = 0; kind < DirectoryKind::Count; ++kind) {
         if (kind == DirectoryKind::Users && thisGame.name != "Quayholm") {
             directories.places[DirectoryKind::Users] = {directories.places[DirectoryKind::Main][0]};
-        } else if (!ReadKind(directories, kind)) {
+        } else if (!ReadKind(kind)) {
             return false;
         }
         directories.searched[static_cast<std::size_t>(kind)] = OrderFolders(kind);
@@ -310,13 +215,12 @@ const std::string& DirectoryManager::GetHome(std::int32_t kind) {
 }
 
 std::string DirectoryManager::GetDirectory(std::int32_t kind, std::int32_t set, bool fromUserData) {
-    const Directories& directories = TheDirectories();
     if (kind < 0 || kind >= DirectoryKind::Count) {
         std::fprintf(stderr, "Tried to read directory %d when we only have %d\n", kind,
                      DirectoryKind::Count);
         return {};
     }
-    const std::vector<Place>& places = directories.places[static_cast<std::size_t>(kind)];
+    const std::vector<Place>& places = GetPlaces(kind);
     if (set < 0 || static_cast<std::size_t>(set) >= places.size()) {
         std::fprintf(stderr, "Tried to read auxiliary %d when we only have %zu for directory %d\n",
                      set, places.size(), kind);
@@ -328,8 +232,7 @@ std::string DirectoryManager::GetDirectory(std::int32_t kind, std::int32_t set, 
 
 std::int32_t DirectoryManager::GetSetCount(std::int32_t kind) {
     if (kind < 0 || kind >= DirectoryKind::Count) return 0;
-    const auto& places = TheDirectories().places[static_cast<std::size_t>(kind)];
-    return static_cast<std::int32_t>(places.size());
+    return static_cast<std::int32_t>(GetPlaces(kind).size());
 }
 
 bool DirectoryManager::IsMainFolder(const std::string& folder) {
@@ -390,11 +293,11 @@ bool DirectoryManager::FolderHasWorlds(const std::string& path, bool countStartu
 }
 
 const char* DirectoryManager::GetOption(std::int32_t kind) {
-    return kinds.at(static_cast<std::size_t>(kind)).option;
+    return GetKind(kind).option;
 }
 
 const char* DirectoryManager::GetDefaultFolder(std::int32_t kind) {
-    return kinds.at(static_cast<std::size_t>(kind)).defaultFolder;
+    return GetKind(kind).defaultFolder;
 }
 
 void DirectoryManager::Reset() {

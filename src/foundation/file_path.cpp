@@ -63,7 +63,8 @@ bool FilePath::FindFile(std::string& path, bool createFolder) const {
     const std::uint64_t rest = FoldersAtRest::GetNumber();
     if (kind != DirectoryKind::Images || createFolder || rest == 0)
         return Search(path, createFolder);
-    // Many agents have the same few pictures, and each asks more than once.
+    // Thousands of agents have the same few pictures, and a search asks for every format in every
+    // folder.
     struct Answer {
         std::string path;
         bool isThere = false;

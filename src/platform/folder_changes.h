@@ -5,7 +5,7 @@
 #include <string>
 
 // Everything that makes, renames or removes a file of the game goes through here. Listings of
-// folders are kept (platform/paths.h) until the folder's time stamp changes, and that needn't tell
+// folders are kept (folder_listings.h) until the folder's time stamp changes, and that needn't tell
 // of what happens within a second or two, or on a server with a clock of its own. So this program's
 // own changes are counted. Paths are those that the system knows; failures are told by errno. Any
 // thread may call.

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/path_names.h"
+
 // Files by the names that game content gives them: in any letter case, with "\" or "/" between
 // folders, and a byte for each letter with an accent. Every name on its way to the operating system
 // passes through here. A folder's listing is kept and checked by the folder's time stamp, so a
@@ -77,17 +79,6 @@ FileStamp GetFileStamp(const std::string& file);
 bool ListFolder(std::string_view folder, std::string_view pattern,
                 std::vector<FolderEntry>& entries);
 
-// "*" stands for any run of characters and "?" for one; letter case doesn't count, and "*.*"
-// matches every name.
-bool MatchesPattern(std::string_view name, std::string_view pattern);
-
-// Whether a name, put behind a folder, stays inside that folder: no drive, no leading separator,
-// no more ".." than folders before it.
-bool IsInnerName(std::string_view name);
-
-// Whether a name is that of one thing in a folder, and not the folder itself or the one above.
-bool IsPlainName(std::string_view name);
-
 // As std::fopen; none when the file can't be opened, with errno telling why.
 std::FILE* OpenFile(std::string_view name, const char* mode);
 bool ReadWholeFile(std::string_view name, std::string& content);
@@ -103,12 +94,6 @@ std::string WorkingFolder();
 bool ChangeWorkingFolder(std::string_view name);
 // The complete path of a name, "." and ".." removed; the name need not exist.
 std::string AbsolutePath(std::string_view name);
-
-inline bool IsSeparator(char c) {
-    return c == '/' || c == '\\';
-}
-// The folder name, with a separator at its end unless it has one or is empty.
-std::string WithSeparator(std::string_view folder);
 
 // The system's own words for the last failure of this thread.
 std::string LastSystemErrorText();

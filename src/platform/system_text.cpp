@@ -67,6 +67,10 @@ private:
 
 }  // namespace
 
+bool IsAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return Code(c) < 0x80; });
+}
+
 std::string_view WithoutMark(std::string_view text) {
     constexpr std::string_view mark = "\xEF\xBB\xBF";
     return text.substr(text.starts_with(mark) ? mark.size() : 0);

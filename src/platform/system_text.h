@@ -6,6 +6,9 @@
 // The texts of the engine have the 256 characters of Latin-1, a byte for each. Those of the system
 // are in UTF-8: what is typed, copied, or shown in titles and dialogs. Files may hold either.
 
+// Whether it is the same text in both.
+bool IsAscii(std::string_view text);
+
 // Reads a text that somebody wrote elsewhere: a file, an argument, what is pasted. It is in UTF-8
 // when a mark at its beginning says so, or when all of it can be; else its bytes stay what they
 // are. Characters that the engine doesn't have become the nearest that it has, or "?".

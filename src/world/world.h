@@ -99,7 +99,6 @@ public:
     static std::string FormatFileError(const std::string& message, const std::string& path,
                                        const std::string& detail = {});
     static constexpr const char* startFolder = "000 Switcher";  // the scripts of "Startup"
-    static constexpr const char* olderArchiveName = WorldFile::olderArchive;
 
     // ---- Time and place -------------------------------------------------------------------------
 

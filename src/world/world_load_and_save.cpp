@@ -95,7 +95,7 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
     const std::string folder = GetFolder(name);
     const std::string archive = folder + GetWorldArchiveName();
     const std::string backup = archive + ".bak";
-    const std::string file = FileExists(archive) ? archive : folder + olderArchiveName;
+    const std::string file = FileExists(archive) ? archive : folder + WorldFile::olderArchive;
     const bool hasArchive = FileExists(file);
     keepReplacedAs = FindFreeName(archive + ".unread");
     try {
@@ -291,10 +291,8 @@ std::vector<std::string> World::FindNewBootstrapFolders() const {
 // Folders that come behind a new one may build on it: they install their event scripts again.
 void World::InstallBootstrapFolders(const std::vector<std::string>& fresh) {
     std::vector<std::string> all;
-    for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Bootstrap); ++set) {
-        FileList::GatherDirectories(
-            DirectoryManager::GetDirectory(DirectoryKind::Bootstrap, set, false), all);
-    }
+    for (const std::string& game : DirectoryManager::GetFolders(DirectoryKind::Bootstrap))
+        FileList::GatherDirectories(game, all);
     SortAndDropDuplicates(all);
     std::erase_if(all, [&](const std::string& folder) { return folder < fresh.front(); });
 

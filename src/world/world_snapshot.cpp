@@ -44,7 +44,7 @@ void WorldSnapshot::Store() const {
 // be kept; the live name is never without an archive.
 void WorldSnapshot::InstallArchive(const std::string& temporary) const {
     const std::string live = folder + archiveName;
-    const std::string older = folder + World::olderArchiveName;
+    const std::string older = folder + WorldFile::olderArchive;
     const auto fail = [](const char* message, const std::string& path) {
         throw BasicException(World::FormatFileError(message, path));
     };

@@ -96,6 +96,7 @@ TEST(MainFolder, GivesAwayWhatIsThePlayers) {
     game.Write("Pat.creature", "");
     game.Write("notes", "of a script");
     game.Write("server.cfg", "secret");
+    game.Write("tool", std::string("\0program", 8));
     EmptyMainFolder();
     for (const auto& [name, content] : Files{{"My Worlds/Vale/" + archive, "world"},
                                              {"My Worlds/Vale/Journal/diary", "of the vale"},
@@ -105,7 +106,7 @@ TEST(MainFolder, GivesAwayWhatIsThePlayers) {
     for (const char* name :
          {"My Worlds/Vale/photo.s16", "My Worlds/New", "My Vivarions/Pat.creature"})
         EXPECT_TRUE(game.Has(name)) << name;
-    for (const char* name : {"Journal/server.cfg", "Vale", "New", "Pat.creature"})
+    for (const char* name : {"Journal/server.cfg", "Journal/tool", "Vale", "New", "Pat.creature"})
         EXPECT_FALSE(game.Has(name)) << name;
     // A script has read its notes and deletes them.
     std::filesystem::remove(game.Path("Journal/notes"));

@@ -134,7 +134,7 @@ TEST(Worlds, TellTheirPasswords) {
                "setv game \"joke\" 1 sets game \"engine_password\" \"made\"");
     std::filesystem::resize_file(game.Path("My Worlds/C/magic.vxs"), std::uintmax_t(1) << 40);
     game.Write("My Worlds/D/magic.vxs", "setv va00 1");
-    game.Write(std::string("My Worlds/E/") + World::olderArchiveName, "damaged");
+    game.Write(std::string("My Worlds/E/") + WorldFile::olderArchive, "damaged");
     world.GetGameVar("engine_password") = VEXOVar("kept");
     CheckScripts({
         {"outs pswd -1 outs pswd 0 outs pswd 1 outs pswd 2 outs pswd 3 outs pswd 4 outs pswd 5",

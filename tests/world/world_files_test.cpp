@@ -220,7 +220,7 @@ TEST_F(WorldFiles, TakesOverTheOlderName) {
     ASSERT_TRUE(Load());
     world->SetTick(9);
     ASSERT_TRUE(world->Save());
-    const std::string older = File(World::olderArchiveName);
+    const std::string older = File(WorldFile::olderArchive);
     std::filesystem::rename(game.Path(File(archiveName)), game.Path(older));
     ASSERT_TRUE(Load());
     EXPECT_EQ(9u, world->GetTick());

@@ -91,11 +91,8 @@ bool IsOutdated(const AssetFile& asset) {
     PrayManager& files = PrayManager::Instance();
     const PrayChunkData data = files.GetChunk(asset.name, asset.preferredPray);
     const std::string& content = *data;
-    const bool isPicture = asset.kind == DirectoryKind::Images ||
-                           asset.kind == DirectoryKind::OverlayData ||
-                           asset.kind == DirectoryKind::Backgrounds;
     if (!HasContent(asset.present, content) &&
-        !(isPicture && WouldBeConverted(asset.target, content) &&
+        !(HoldsPictures(asset.kind) && WouldBeConverted(asset.target, content) &&
           HasContent(asset.present, Convert(asset.target, content)))) {
         return true;
     }

@@ -32,11 +32,6 @@ void Report(const std::string& message) {
     FlightRecorder::Log(FlightRecorder::Network, "%s", message.c_str());
 }
 
-bool HoldsPictures(std::int32_t kind) {
-    return kind == DirectoryKind::Images || kind == DirectoryKind::OverlayData ||
-           kind == DirectoryKind::Backgrounds;
-}
-
 // What installs have put off.
 struct Batch {
     int depth = 0;
@@ -364,6 +359,11 @@ InstallBatch::InstallBatch(const std::string& agent) {
 InstallBatch::~InstallBatch() {
     --batch.depth;
     batch.Finish();
+}
+
+bool HoldsPictures(std::int32_t kind) {
+    return kind == DirectoryKind::Images || kind == DirectoryKind::OverlayData ||
+           kind == DirectoryKind::Backgrounds;
 }
 
 std::string GetHeaderName(const std::string& picture) {

@@ -28,6 +28,8 @@ public:
     InstallBatch& operator=(const InstallBatch&) = delete;
 };
 
+bool HoldsPictures(std::int32_t kind);
+
 // The sizes of the frames of a BMP stand in a file beside it.
 std::string GetHeaderName(const std::string& picture);
 bool HasHeader(const std::string& name, std::int32_t kind);

@@ -212,7 +212,7 @@ void GeneralHandlers::StringRV_PSWD(VEXOMachine& machine, std::string& result) {
     }
     current.FinishSave();
     const std::string folder = World::GetFolder(worlds[index]);
-    for (const char* archive : {World::GetWorldArchiveName(), World::olderArchiveName}) {
+    for (const char* archive : {World::GetWorldArchiveName(), WorldFile::olderArchive}) {
         if (!FileExists(folder + archive)) continue;
         result = ReadArchivedPassword(folder + archive);
         return;
