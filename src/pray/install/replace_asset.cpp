@@ -274,6 +274,8 @@ private:
             hasLess = old && old->GetCount() > picture->GetCount();
         } else if (asset.kind != DirectoryKind::Catalogue) {
             return false;
+        } else if (IsApart()) {
+            there.clear();  // the game's own texts stay, and say what these lack
         } else if (IsUpdate()) {
             hasLess = HasFewerTexts(*file.content, there);
         }
