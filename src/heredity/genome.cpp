@@ -52,7 +52,10 @@ Genome Genome::FromContent(const std::string& content, const std::string& monike
 }
 
 void Genome::TakeContent(const std::string& path) {
-    if (!genes.starts_with(magic)) Fail("genome_old_dna", 0, "Genome::Genome", path);
+    // Each birth reads all genes, and each clone copies them. The last ones of a child may lie a
+    // little behind the limit.
+    if (!genes.starts_with(magic) || genes.size() > 2 * longest)
+        Fail("genome_old_dna", 0, "Genome::Genome", path);
     genes.erase(0, magic.size());
     end = genes.find(endMarker);
     if (end == std::string::npos) {

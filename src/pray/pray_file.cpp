@@ -83,7 +83,8 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
                           std::string(header.type, sizeof header.type), offset, end, size,
                           header.IsPacked()});
         if (header.packedSize < 0) break;
-        room -= size;
+        // Scripts look at all agents that are offered, again and again, and they stay in memory.
+        room -= chunks.back().type == "AGNT" ? 16 * size : size;
         offset = end;
         if (room < 0 || chunks.size() > mostChunks ||
             std::fseek(file.get(), offset, SEEK_SET) != 0) {

@@ -108,9 +108,15 @@ TEST(Gifts, OfFormerTimesYieldToTheGame) {
     game.Write("My Agents/kite.agent", "PRAY" + PackPrayChunk("Kite.catalogue", "FILE", kite));
     game.Write("Catalogue/kite.catalogue", kite);
     game.Write("Catalogue/new.catalogue", "TAG \"balloon\" \"new\"");
+    game.Write("Catalogue/drum.catalogue", "TAG \"drum\" \"boom\" \"bang\"");
     game.Start();
     EXPECT_EQ("newup\n", game.Ask("outs read \"balloon\" 0 outs read \"kite\" 0"));
     EXPECT_EQ(std::string::npos, game.GetOutput().find("CLE")) << game.GetOutput();
+    // A newer version of a gift may say less. What lies there still says the rest.
+    game.Write("My Agents/drum.agent",
+               "PRAY" + PackPrayChunk("drum.catalogue", "FILE", "TAG \"drum\" \"bum\""));
+    game.Ask("pray refr outv pray file \"drum.catalogue\" 7 1");
+    EXPECT_EQ("bumbang\n", game.Ask("outs read \"drum\" 0 outs read \"drum\" 1"));
 }
 
 // The folder of a world may come from a friend, with texts of its own.

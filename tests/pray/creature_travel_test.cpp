@@ -361,8 +361,8 @@ TEST_F(Stranger, CantFillTheMemory) {
     EXPECT_EQ(Import("001-fern.glist.creature", stream.str()), "4");
     // Each clone would copy these genes.
     const std::string genes = "dna3" + GenusGene(0);
-    EXPECT_EQ(Import("001-fern.genetics", genes + zeros), "4");
-    EXPECT_EQ(Import("001-fern.genetics", genes + zeros.substr(genes.size())), "0");
+    EXPECT_EQ(Import("001-fern.genetics", genes + zeros + zeros), "4");
+    EXPECT_EQ(Import("001-fern.genetics", genes + zeros), "0");
 }
 
 }  // namespace

@@ -144,6 +144,10 @@ TEST_F(PrayFileTest, UnpacksToWhatHonestFilesNeed) {
     files.RescanFolders();
     EXPECT_EQ(files.CheckChunk("8"), PrayManager::absent);
     EXPECT_TRUE(folder.Has("a.agent.detected_broken"));
+    // What an agent says of itself stays in memory.
+    folder.Write("b.agent", "PRAY" + std::string(zeros).replace(0, 4, "AGNT"));
+    files.RescanFolders();
+    EXPECT_EQ(files.CheckChunk("0"), PrayManager::absent);
 }
 
 TEST_F(PrayFileTest, TheLastFileCounts) {

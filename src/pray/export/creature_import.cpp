@@ -234,8 +234,6 @@ private:
                     "One or more genetics files required are missing from the PRAY maps.");
             }
             life.genome = file.Read(life.moniker + suffix + ".genetics");
-            if (life.genome.size() > Genome::longest)
-                throw BrokenExport("No creature has so many genes");
             Genome::FromContent(life.genome, life.moniker);  // throws when it is none
         }
     }

@@ -25,7 +25,8 @@ void RequireReadableTexts(const std::string& target, const std::string& content)
     std::int64_t size = std::int64_t(content.size());
     for (const std::string& name : names)
         size += std::max(least, GetFileStamp(folder + name).size);
-    if (size > mostInAll) throw BasicException("Nobody can read all of this");
+    // Whoever filled it, only the player can make room again.
+    if (size > mostInAll) throw BasicException("There are too many texts already in " + folder);
 }
 
 bool MoveFormerGifts() {

@@ -114,10 +114,15 @@ std::unique_ptr<Gallery> OpenPicture(const AssetFile& asset, const std::string& 
     const Scratch scratch{
         PendingAssetUpdates::MakeScratchPath(asset.target, "." + GetFileExtension(asset.target))};
     if (!ReplaceFile(scratch.path, content)) throw BasicException(LastSystemErrorText());
-    auto picture = std::make_unique<Gallery>(scratch.path, 0, 0, false,
-                                             asset.kind == DirectoryKind::Backgrounds);
-    if (!picture->HasImages() || picture->GetCount() == 0)
-        throw BasicException("There is no picture in it");
+    std::unique_ptr<Gallery> picture;
+    try {
+        picture = std::make_unique<Gallery>(scratch.path, 0, 0, false,
+                                            asset.kind == DirectoryKind::Backgrounds);
+    } catch (const BasicException&) {
+        // This would name a file that nobody knows.
+    }
+    if (!picture || !picture->HasImages() || picture->GetCount() == 0)
+        throw BasicException("It is damaged, or no picture");
     return picture;
 }
 
@@ -264,6 +269,8 @@ private:
             hasLess = old && old->GetCount() > picture->GetCount();
         } else if (asset.kind != DirectoryKind::Catalogue) {
             return false;
+        } else if (IsApart()) {
+            there.clear();  // the game's own texts stay, and say what these lack
         } else if (IsUpdate()) {
             hasLess = HasFewerTexts(*file.content, there);
         }
