@@ -158,7 +158,8 @@ bool MainCamera::Write(VivarionsArchive& archive) {
 
 bool MainCamera::Read(VivarionsArchive& archive) {
     if (!Camera::Read(archive)) return false;
-    dragging = false;  // the player has let go of the button long ago
+    dragging = false;      // the player has let go of the button long ago
+    suspended = disabled;  // whoever saved the world may have had no window
     for (std::int32_t left = archive.ReadCount(); left > 0; --left) {
         RemoteCamera* camera = archive.ReadOthersObject<RemoteCamera>();
         if (!camera) continue;

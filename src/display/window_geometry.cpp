@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 #include "display/console.h"
@@ -128,6 +129,8 @@ bool LoadWindowGeometry(WindowGeometry& geometry) {
 }
 
 void SaveWindowGeometry(SDL_Window* window) {
+    // Where there is no display the next one's window stays as the player had it.
+    if (SDL_GetCurrentVideoDriver() == std::string_view("offscreen")) return;
     constexpr SDL_WindowFlags notNormal =
         SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_MAXIMIZED;
     int x = 0, y = 0, width = 0, height = 0;

@@ -2,14 +2,25 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
 
 #include "support/places.h"
 #include "support/temporary_folder.h"
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 
-TEST(Play, LaysOfTheGameWhatItsVersionHasChanged) {
+namespace {
+
+class Play : public testing::TestWithParam<bool> {};
+
+}  // namespace
+
+// Also where the first versions have laid the game, which listed only its scripts.
+INSTANTIATE_TEST_SUITE_P(AfterAFirstVersion, Play, testing::Bool());
+
+TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     const TemporaryFolder folder;
     fs::copy_file(SourceFolder() + "/play", folder.Path("play"));
     for (const char* program : {"tools/setup", "tools/build", "build/release/vivarions"}) {
@@ -19,10 +30,20 @@ TEST(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     const auto start = [&] {
         EXPECT_EQ(0, std::system((folder.Path("play") + " >" + folder.Path("output")).c_str()));
     };
-    for (const char* file : {"Images/ball.c16", "Images/hand.c16", "Bootstrap/1 room/room.vxs",
-                             "Bootstrap/1 room/toys.vxs", "Bootstrap/gone.vxs", "user.cfg"})
-        folder.Write(std::string("content/starter/") + file, "FullScreen 0");
+    const auto longAgo = fs::file_time_type::clock::now() - 2h;
+    for (const char* file :
+         {"Images/ball.c16", "Images/hand.c16", "Images/sky.c16", "Bootstrap/1 room/room.vxs",
+          "Bootstrap/1 room/toys.vxs", "Bootstrap/gone.vxs", "user.cfg"}) {
+        const std::string path = std::string("content/starter/") + file;
+        folder.Write(path, "FullScreen 0");
+        fs::last_write_time(folder.Path(path), longAgo);
+    }
     start();
+    if (GetParam()) {
+        fs::remove(folder.Path("play-data/.laid"));
+        folder.Write("play-data/.scripts", "./1 room/room.vxs\n./1 room/toys.vxs\n./gone.vxs\n");
+        fs::last_write_time(folder.Path("play-data/.scripts"), longAgo + 1h);
+    }
     // A gift, an author and a player change them, and so does a newer version of the game.
     folder.Write("play-data/Images/ball.c16", "gift");
     fs::remove(folder.Path("play-data/Images/hand.c16"));
@@ -30,6 +51,8 @@ TEST(Play, LaysOfTheGameWhatItsVersionHasChanged) {
         folder.Write(std::string("play-data/Bootstrap/") + file, "own");
     folder.Write("play-data/user.cfg", "FullScreen 1");
     folder.Write("content/starter/Bootstrap/1 room/room.vxs", "newer");
+    folder.Write("content/starter/Images/sky.c16", "newer");
+    fs::last_write_time(folder.Path("content/starter/Images/sky.c16"), longAgo);  // as when packed
     fs::remove(folder.Path("content/starter/Bootstrap/gone.vxs"));
     start();
     const struct {
@@ -37,6 +60,8 @@ TEST(Play, LaysOfTheGameWhatItsVersionHasChanged) {
         const char* content;
     } rows[] = {{"Images/ball.c16", "gift"},
                 {"Images/hand.c16", "FullScreen 0"},
+                {"Images/sky.c16", "newer"},
+                {"Images/sky.c16~", ""},
                 {"Bootstrap/1 room/room.vxs", "newer"},
                 {"Bootstrap/1 room/room.vxs~", "own"},
                 {"Bootstrap/1 room/toys.vxs", "own"},

@@ -48,11 +48,11 @@ protected:
     // Into a new main camera. The number behind it shows that nothing was read too much.
     static void Load(const std::string& saved) {
         MainCamera::Destroy();
+        Camera().disabled = Camera().suspended = false;
         std::istringstream stream(saved);
         VivarionsArchive archive(stream);
         ASSERT_TRUE(Camera().Read(archive));
         EXPECT_EQ(archive.ReadInt(), 4711);
-        Camera().disabled = Camera().suspended = false;
     }
 
     Agent* AddAgent(Vector2 place) {
@@ -79,6 +79,7 @@ TEST_F(SavedCameraTest, ComeBackInEveryFormat) {
             thisGame.dialect = dialect;
             Camera().scrollingEnabled = false;
             Camera().dragging = true;
+            Camera().suspended = true;  // as where there is no window
             const Rect view = Camera().GetViewRect();
             Load(Save(version));
             EXPECT_EQ(Camera().GetPosition(), (Point{1500, 1200}));

@@ -49,3 +49,11 @@ TEST_F(DisplayTest, RemembersTheWindow) {
     EXPECT_EQ(Engine().GetLogicalWidth(), 800);
     EXPECT_FALSE(user.Contains("WindowGeometryWidth"));
 }
+
+TEST_F(DisplayTest, RemembersTheWindowWhileThereIsNoDisplay) {
+    TearDown();
+    SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "offscreen", SDL_HINT_OVERRIDE);
+    ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
+    SaveWindowGeometry(SDL_CreateWindow("", 500, 400, 0));
+    EXPECT_EQ(Configurator::User().GetString("WindowGeometryWidth"), "800");
+}
