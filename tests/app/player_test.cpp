@@ -278,7 +278,7 @@ TEST(Player, ReadsAllNews) {
         std::string name = "Charlotte-Wilhelmine";
         for (const std::string child : {"Ottokar", "Mia", "Lila"}) {
             name += ", die Schwester von " + child;
-            player.Ask(tell + "\"" + name + "\" 0 " + (child == "Ottokar" ? "0" : "1"));
+            player.Ask(tell + "\"" + name + "\" 1 " + (child == "Ottokar" ? "0" : "1"));
         }
         name = "Charlotte-Wilhelmine";
         for (const std::string child : {"Ottokar", "Mia", "Lila"}) {
