@@ -153,15 +153,15 @@ TEST(People, TravelByBalloon) {
                                 "mvsf 1590 900 born motr 0"));
         world.Tick(second);
         world.Ask("rtar 4 1 0 aslp 1");
-        const auto readLastNews = [&] {
-            return world.Ask("rtar 2 1 15 setv va00 lenl ov04 subv va00 1 outs elem ov04 va00");
+        const auto readAnswer = [&] {
+            return world.Ask("rtar 2 1 15 doif type ov07 eq 2 outs ov07 endi");
         };
         // As on a full disk: nobody leaves, and nobody is said to.
         const std::filesystem::path folder = world.game.Path("My Vivarions");
         std::filesystem::remove(folder);
         world.game.Write("My Vivarions", "");
         EXPECT_EQ("10", click());
-        EXPECT_EQ(std::string::npos, readLastNews().find("flies"));
+        EXPECT_EQ(std::string::npos, readAnswer().find("flies"));
         std::filesystem::remove(folder);
         std::filesystem::create_directory(folder);
         EXPECT_EQ("01", click());
@@ -182,7 +182,7 @@ TEST(People, TravelByBalloon) {
                               folder / "copy.creature");
         EXPECT_EQ("11", click());
         EXPECT_EQ("11", leaveAgain());
-        EXPECT_NE(std::string::npos, readLastNews().find("already")) << readLastNews();
+        EXPECT_NE(std::string::npos, readAnswer().find("already")) << readAnswer();
         std::filesystem::remove(std::filesystem::directory_iterator(folder)->path());
         world.Ask("rtar 4 1 0 dead");
         EXPECT_EQ("10", click()) << "the dead stay";

@@ -133,7 +133,7 @@ TEST(Player, NamesAMirlAndTalksToIt) {
         for (int i = 0; i < 20 && player.Ask("targ hots outv spcs") != "14"; ++i)
             player.Point(player.Find("rtar 2 1 14", .5f, .5f));
         player.Click(Queue::left);
-        player.Write("Molly");
+        player.Write("Molly ");
         EXPECT_EQ("Molly", player.Ask("rtar 4 1 0 outs hist name gtos 0"));
         EXPECT_TRUE(player.WaitUntil("ptxt eq \"molly\"", 5 * second, bubble));
 
@@ -278,7 +278,7 @@ TEST(Player, ReadsAllNews) {
         std::string name = "Charlotte-Wilhelmine";
         for (const std::string child : {"Ottokar", "Mia", "Lila"}) {
             name += ", die Schwester von " + child;
-            player.Ask(tell + "\"" + name + "\" 0 " + (child == "Ottokar" ? "0" : "1"));
+            player.Ask(tell + "\"" + name + "\" 1 " + (child == "Ottokar" ? "0" : "1"));
         }
         name = "Charlotte-Wilhelmine";
         for (const std::string child : {"Ottokar", "Mia", "Lila"}) {
