@@ -145,7 +145,7 @@ void ChooseUserDataRoot(std::string& root) {
     }
     std::vector<std::string> places = ListPlaces(isApart == 0);
     if (!places.empty()) root = places.back();  // if all are closed, making its folders tells why
-    std::ranges::stable_partition(places, HasWorlds);
+    std::stable_partition(places.begin(), places.end(), HasWorlds);
     const auto chosen = std::ranges::find_if(places, [](const std::string& place) {
         return (!place.empty() || CanWriteIn("")) && CanSaveIn(place);
     });
