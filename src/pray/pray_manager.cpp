@@ -1,6 +1,7 @@
 #include "pray/pray_manager.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 #include <string_view>
 #include <utility>
@@ -198,7 +199,10 @@ std::set<std::string> ListPartsOfCreatures(const std::vector<PrayChunk>& chunks)
 
 void PrayManager::IndexFiles() {
     // Of files that are still the same, nothing is read again.
-    const auto old = std::exchange(chunks, {});
+    auto old = std::exchange(chunks, {});
+    std::erase_if(old, [](const auto& known) {
+        return std::ranges::all_of(known.second, std::logical_not(), &Entry::data);
+    });
     const auto findData = [&](const std::string& name, const IndexedFile& file,
                               std::int64_t offset) -> PrayChunkData {
         const auto known = old.find(name);

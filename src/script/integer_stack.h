@@ -29,7 +29,9 @@ public:
         ++size;
     }
     void Drop(std::size_t count = 1) {
-        if (size > inner.size()) DropOuter(count);
+        // Calls nothing, so that the end of a loop has no registers to keep.
+        if (size > inner.size())
+            outer.erase(outer.end() - std::ptrdiff_t(std::min(outer.size(), count)), outer.end());
         size -= count;
     }
 
@@ -45,11 +47,8 @@ public:
     }
 
 private:
-    // Apart, for the commands that come here most often have no need of them.
+    // Apart, for the commands that come here most often have no need of it.
     [[gnu::noinline]] void PushOuter(std::int32_t value) { outer.push_back(value); }
-    [[gnu::noinline]] void DropOuter(std::size_t count) {
-        outer.resize(outer.size() - std::min(outer.size(), count));
-    }
 
     std::size_t size = 0;
     std::array<std::int32_t, 4> inner;

@@ -9,6 +9,7 @@
 #include <set>
 #include <sstream>
 
+#include "platform/paths.h"
 #include "service/stand_in_service.h"
 #include "support/online_game.h"
 #include "support/places.h"
@@ -86,6 +87,15 @@ public:
             "\" \"secret\"");
         EXPECT_EQ(Await("outv net: line", "1\n"), "1\n");
     }
+    // Returns when the world is on the disk as it is now. The first save may have begun before.
+    void Save() {
+        const std::string archive = Path("My Worlds/Startup/SpaceAndAllThatIsOutThere");
+        for (int saves = 0; saves < 2; ++saves) {
+            const FileStamp before = GetFileStamp(archive);
+            Ask("save");
+            ::Await([&] { return GetFileStamp(archive) != before; });
+        }
+    }
 
     const std::string outbox;
     const std::string inbox;
@@ -111,7 +121,7 @@ TEST(Journeys, NobodyIsLostOrTwiceWhoeverIsKilled) {
     EXPECT_EQ(before.size(), 3);
     ann.Ask("setv game \"rest\" 0");
     for (Home* home : {&ann, &ben})
-        home->Ask("save");
+        home->Save();
 
     static std::minstd_rand random;  // goes on when the test is repeated
     for (int round = 0; round < 6; ++round) {

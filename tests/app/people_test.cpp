@@ -164,7 +164,10 @@ TEST(People, TravelByBalloon) {
         EXPECT_EQ(std::string::npos, readAnswer().find("flies"));
         std::filesystem::remove(folder);
         std::filesystem::create_directory(folder);
+        App::SaveWorld();
         EXPECT_EQ("01", click());
+        App::DoLoadWorld("Vale");  // as after a power cut
+        EXPECT_EQ("0", world.Ask("outv totl 4 1 0")) << "nobody is in two places";
         world.game.Write("My Vivarions/0.creature", "PRAY" + PackPrayChunk("0", "EXPC", ""));
         world.Ask("pray refr");
         EXPECT_EQ("11", click()) << "nobody is in that file";
