@@ -122,11 +122,12 @@ TEST_F(LifeTest, GenesMutateAsTheirParentSays) {
     Creature& father = Hatch("father", gene('f'));
     father.SetItAgent(&mother);
     father.GetReproductiveFaculty().fertile = mother.GetReproductiveFaculty().fertile = true;
-    CheckScripts({{"setv game \"engine_multiple_birth_maximum\" 8 "
-                   "setv game \"engine_multiple_birth_first_chance\" 1.0 "
-                   "setv game \"engine_multiple_birth_subsequent_chance\" 1.0 " +
-                       With(mother) + "loci 0 1 2 1 1.0 " + With(father) + "loci 0 1 2 2 1.0 mate",
-                   ""}});
+    CheckScripts(
+        {{"setv game \"engine_multiple_birth_maximum\" 8 "
+          "setv game \"engine_multiple_birth_first_chance\" 1.0 "
+          "setv game \"engine_multiple_birth_subsequent_chance\" 1.0 " +
+              With(mother) + "loci 0 1 2 1 1.0 " + With(father) + "loci 0 1 2 2 1.0 mate",
+          ""}});
     std::set<bool> parents;
     for (int child = 1; child <= 8; ++child) {
         const std::string& moniker = mother.GetGenomeStore().GetSlot(child);
