@@ -27,7 +27,8 @@ void KeepWorld(const std::filesystem::path& place) {
 
 }  // namespace
 
-// Players live with a world for years. Of each version that they may have, one is kept here.
+// Players live with a world for years. Of each version that they may have, one is kept here. As
+// long as nobody has the newest, its file may be deleted, and is made anew.
 TEST(KeptWorlds, Open) {
     const std::filesystem::path folder = SourceFolder() + "/tests/app/kept_worlds";
     const auto newest = folder / std::to_string(VivarionsArchive::currentVersion);
