@@ -102,7 +102,7 @@ void Agent::Describe(Record& r) {
     if (r.Version() >= ArchiveVersion::Motion) DescribeMotion(r);
 
     // The dialect of the villages had these earlier.
-    if (r.Version() >= ArchiveVersion::Transparency || thisGame.dialect == Dialect::Village) {
+    if (r.Version() >= ArchiveVersion::SpareNumber || thisGame.dialect == Dialect::Village) {
         r.Int(archivedFlag);
         r.Since(ArchiveVersion::CategoryOverrides).Int(categoryOverride);
     }

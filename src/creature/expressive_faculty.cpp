@@ -76,8 +76,8 @@ void ExpressiveFaculty::Describe(Record& r) {
     DescribeFaculty(r);
     for (Expression& expression : expressions)
         DescribeExpression(r, expression);
-    if (r.Version() < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village) {
-        // Creatures of the villages once had twice as many.
+    if (HasVillageLayout(r.Version())) {
+        // These had twice as many.
         for (std::size_t i = 0; i < expressions.size(); ++i) {
             Expression dropped;
             DescribeExpression(r, dropped);

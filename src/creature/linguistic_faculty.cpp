@@ -143,9 +143,9 @@ void LinguisticFaculty::Describe(Record& r) {
         }
     }
     r.Int(speechCountdown);
-    r.Since(ArchiveVersion::CommandAmounts).Int(pendingCommand.verb);
-    r.Since(ArchiveVersion::CommandAmounts).Int(pendingCommand.noun);
-    r.Since(ArchiveVersion::CommandAmounts).FiniteFloat(pendingCommand.verbAmount);
-    r.Since(ArchiveVersion::CommandAmounts).FiniteFloat(pendingCommand.nounAmount);
+    r.Since(ArchiveVersion::PendingCommands).Int(pendingCommand.verb);
+    r.Since(ArchiveVersion::PendingCommands).Int(pendingCommand.noun);
+    r.Since(ArchiveVersion::PendingCommands).FiniteFloat(pendingCommand.verbAmount);
+    r.Since(ArchiveVersion::PendingCommands).FiniteFloat(pendingCommand.nounAmount);
 }
 PERSISTENT_RECORD(LinguisticFaculty)

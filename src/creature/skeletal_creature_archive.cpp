@@ -20,8 +20,7 @@ void RepairAnimation(AnimationString& text, std::string_view instead) {
 
 template <class Record>
 void SkeletalCreature::Describe(Record& r) {
-    const bool oldVillage = Record::Reading() && r.Version() < ArchiveVersion::CommonLayout &&
-                            thisGame.dialect == Dialect::Village;
+    const bool oldVillage = HasVillageLayout(r.Version());
     r.Int(updateEveryTick);
     r.Int(holdingHands);
     r.Text(motherMoniker);

@@ -105,9 +105,8 @@ float DisplayEngine::SaveInterfaceScale(float wanted) {
 
 bool DisplayEngine::SafeImageConvert(const std::string& path, const std::string& temporaryPath,
                                      int pixelFormat) {
-    const bool isGPU = std::string_view(GetBackendName()) == "GPU";
     return ConvertImageFile(path, temporaryPath, pixelFormat,
-                            isGPU ? "DisplayEngine" : "SDLDisplayEngine");
+                            UsesGPU() ? "DisplayEngine" : "SDLDisplayEngine");
 }
 
 void DisplayEngine::BlitBitmap(Bitmap& destination, Point position, Bitmap& source,

@@ -70,7 +70,8 @@ public:
 
     // --- What draws ---
 
-    virtual const char* GetBackendName() const = 0;
+    virtual bool UsesGPU() const = 0;
+    const char* GetBackendName() const { return UsesGPU() ? "GPU" : "SDL_Render"; }
     // Empty without a renderer; ends in " [SOFTWARE]" when no graphics card is at work.
     virtual std::string GetRendererDescription() const = 0;
     // Bytes; 0 where the system doesn't tell.

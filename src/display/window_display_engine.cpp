@@ -390,9 +390,8 @@ void WindowDisplayEngine::CheckVSyncPacing(bool presented, std::uint64_t elapsed
     const auto perSecond = [](std::uint64_t ns) {
         return ns > 0 ? (1'000'000'000 + ns / 2) / ns : 0;
     };
-    const bool isGPU = std::string_view(GetBackendName()) == "GPU";
     PrintError(
-        "[display] VSync is enabled and the ", isGPU ? "swapchain" : "renderer",
+        "[display] VSync is enabled and the ", UsesGPU() ? "swapchain" : "renderer",
         " accepted it, but we're unable to limit the frame rate (frames complete in ~",
         static_cast<double>(elapsedNs) / 1e6, "ms, ~", perSecond(elapsedNs),
         " fps uncapped, on a ~", perSecond(refreshNs),

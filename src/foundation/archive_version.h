@@ -6,7 +6,8 @@
 // that are saved for older games lack what came later.
 //
 // Whoever saves another member adds a name for it before `end`, and describes the member by
-// r.Since(ArchiveVersion::ThatName). The new version is the current one by that alone.
+// r.Since(ArchiveVersion::ThatName). The new version is the current one by that alone. A test keeps
+// a world of each version, and tells who has changed one that players have.
 enum class ArchiveVersion : std::int32_t {
     Oldest = 3,
     GalleryFiles = 13,       // a picture names its file, and no longer holds its gallery
@@ -23,6 +24,7 @@ enum class ArchiveVersion : std::int32_t {
     HistoryUploads = 23,
     CommonLayout = 24,  // the dialect of the villages had one of its own before
     Transparency = 25,
+    SpareNumber = 25,  // of agents
     SavedClothes = 25,
     Flipping = 26,
     CategoryOverrides = 27,
@@ -35,7 +37,7 @@ enum class ArchiveVersion : std::int32_t {
     Carets = 33,
     Markup = 34,
     TrueTransparency = 34,  // before it, the numbers that are there mean nothing
-    CommandAmounts = 35,
+    PendingCommands = 35,
     Cores = 36,
     BrainSwitch = 36,
     ShownCores = 37,

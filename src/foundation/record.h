@@ -10,6 +10,7 @@
 #include "foundation/archive.h"
 #include "foundation/geometry.h"
 #include "foundation/persistent_object.h"
+#include "foundation/this_game.h"
 
 // A saved class names its members once, and the same list writes and reads them:
 //
@@ -211,6 +212,11 @@ private:
     VivarionsArchive& archive;
     bool active = true;
 };
+
+// Worlds of the villages had a layout of their own then.
+inline bool HasVillageLayout(ArchiveVersion version) {
+    return version < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village;
+}
 
 template <class Record>
 void DescribePoint(Record& r, Vector2& point) {

@@ -6,10 +6,10 @@
 #include <memory>
 #include <utility>
 
-#include "foundation/file_path.h"
 #include "foundation/player_choices.h"
 #include "foundation/this_game.h"
 #include "platform/midi_player.h"
+#include "sound/sound_files.h"
 #include "sound/sound_manager.h"
 
 namespace {
@@ -36,7 +36,7 @@ bool MidiMusic::DoesResume() {
 
 void MidiMusic::Play(const std::string& name, bool resume) {
     if (name.empty() || midi.muted || name == midi.file) return;
-    const FilePath file(LowerCased(name + ".mid"), DirectoryKind::Sounds);
+    const FilePath file = FindSoundFile(name, SoundEnding::midi);
     if (!file.Exists()) return;
     midi.RememberPosition();
     const auto remembered = midi.positions.find(name);

@@ -8,10 +8,10 @@
 #include <utility>
 
 #include "foundation/crash_handler.h"
-#include "foundation/file_path.h"
 #include "foundation/game_time.h"
 #include "sound/default_music.h"
 #include "sound/midi_music.h"
+#include "sound/sound_files.h"
 
 namespace {
 
@@ -111,7 +111,7 @@ SoundWave* SoundManager::GetWave(const std::string& name) {
         return found->second.get();
     }
     if (name.empty()) return nullptr;
-    const FilePath file(LowerCased(name + ".wav"), DirectoryKind::Sounds);
+    const FilePath file = FindSoundFile(name, SoundEnding::wave);
     if (!file.Exists()) return nullptr;
     auto wave = LoadSoundFile(file.GetLocation());
     if (!wave) return nullptr;

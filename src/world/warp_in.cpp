@@ -30,11 +30,10 @@ std::string MakeUserFolder(const char* name) {
 
 // Nobody may be in both places afterwards, or there would be two of him.
 void MoveFile(const std::string& from, const std::string& to) {
-    std::string content, other;
+    std::string content;
     if (FileExists(to)) {
-        // An earlier move ended halfway.
-        if (ReadWholeFile(from, content) && ReadWholeFile(to, other) && content == other)
-            DeleteOneFile(from);
+        // A move that was stopped halfway leaves the same file in both places.
+        if (ReadWholeFile(from, content) && HasContent(to, content)) DeleteOneFile(from);
     } else if (!RenameDurably(from, to) && FileExists(from)) {
         DeleteOneFile(to);
     }
@@ -105,7 +104,7 @@ void FetchWaitingTravellers() {
                 MoveFile(old + user + folder + file, home + user + folder + file);
         }
     }
-    // Older versions kept those here that came back from a porch while nobody had logged in.
+    // Here lie those that came back from a porch while nobody had logged in.
     const std::string nobodys = home + "None/Warp In/";
     std::vector<std::string> files;
     FileList::Gather(nobodys, files, "*.warp");

@@ -159,8 +159,7 @@ void World::Describe(Record& r) {
     r.Int(calendar.daysPerYear);
     r.Int(tick);
     r.Int(paused);
-    if (r.Version() < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village)
-        DescribeTints(r);
+    if (HasVillageLayout(r.Version())) DescribeTints(r);
     r.Value(selectedCreature);
     const bool isOld = Record::Reading() && r.Version() < ArchiveVersion::NoTimeStamps;
     if (isOld) SkipOldAgents(r.Archive());
@@ -217,8 +216,7 @@ bool World::Read(VivarionsArchive& archive, std::int32_t size) {
     if (!AgentManager::Instance().Read(archive)) return false;
     DescribeLooks(record);
     if (!MainCamera::Instance().Read(archive)) return false;
-    if (version < ArchiveVersion::CommonLayout && thisGame.dialect != Dialect::Village)
-        DescribeTints(record);
+    if (version < ArchiveVersion::CommonLayout && !HasVillageLayout(version)) DescribeTints(record);
     if (version >= ArchiveVersion::Modules) ReadModules(archive);
     KillDoomedAgents();
     archive.SetProgress({});

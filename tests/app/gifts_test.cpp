@@ -101,7 +101,7 @@ TEST(Gifts, StayInTheirBox) {
     game.ExpectNoErrors();
 }
 
-// They used to lie among the game's own texts, of which a newer version may say the same.
+// They lie among the game's own texts, of which a newer version may say the same.
 TEST(Gifts, OfFormerTimesYieldToTheGame) {
     RunningGame game;
     const std::string kite = "TAG \"balloon\" \"away\" TAG \"kite\" \"up\"";

@@ -14,8 +14,8 @@
 #include "support/own_process.h"
 #include "world/world.h"
 
-// Scripts have a second to save. It used to pass as fast as the machine could tick, and creatures
-// starved in it.
+// Scripts have a second to save. Were it as many ticks as the machine can do, creatures would
+// starve in it.
 TEST(MainLoop, KeepsTheWorldsPaceToTheEnd) {
     const auto countLastTicks = [] {
         const GameFolder game;

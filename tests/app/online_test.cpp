@@ -163,7 +163,7 @@ TEST(Online, NobodyComesUnderAFalseName) {
     EXPECT_TRUE(std::filesystem::remove(ben.Path("My Vivarions/" + forged + ".creature")));
     EXPECT_EQ(ben.Ask("pray refr " + sender), "2+0\n");
 
-    // An older version had it wait elsewhere, and its list says nothing of senders.
+    // It may also wait where nobody has logged in, with a list that says nothing of senders.
     ben.Ask("quit");
     EXPECT_EQ(ben.End(0), 0);
     const std::string list = ben.Read("ben/Warp In/received.txt");

@@ -194,17 +194,19 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
         int drive, kind, action;
     };
     const Lesson lessons[] = {{1, 11, 12}, {5, 20, 9}, {6, 30, 1}, {7, 36, 2}};
+    constexpr int unheardOf = 99;
     std::string genes = WholeBrain();
     genes += LobeText{.token = "forf", .neurons = 2};
     for (const Lesson& lesson : lessons) {
         genes += InstinctGene({{driv, lesson.drive}, {attn, lesson.kind}}, lesson.action,
                               lesson.drive, 0);
     }
+    genes += InstinctGene({{driv, 2}, {attn, 3}}, unheardOf, 2, 0);
     Brain brain;
     std::array<float, 256> chemicals{};
     brain.SetChemicals(chemicals.data());
     Grow(brain, genes);
-    ASSERT_EQ(brain.GetInstincts().size(), std::size(lessons));
+    ASSERT_EQ(brain.GetInstincts().size(), std::size(lessons) + 1);
     EXPECT_EQ(brain.GetInstincts()[0]->inputs[1].lobeToken, "noun");
 
     CreatureMonitor monitor;
@@ -216,7 +218,7 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
     int updates = 0;
     for (; brain.IsDreaming() && updates < 1000; ++updates)
         brain.Update();
-    EXPECT_EQ(updates, 4 + 20);  // an instinct each, then a drive each
+    EXPECT_EQ(updates, 5 + 20);  // an instinct each, then a drive each
     EXPECT_EQ(brain.GetLobeFromToken("forf").State(1, 0), 0.5f) << "a friend stays one";
     for (const Lesson& lesson : lessons)
         EXPECT_EQ(brain.GetKnowledge()[lesson.drive].decision, lesson.action);
@@ -226,6 +228,7 @@ TEST_F(BrainTest, DreamsItsInstinctsAndThenKnowsWhatToDo) {
     for (const std::string& event :
          {"INST|21" + noScript + "driv|7|7|noun|36|36|****|0|-1|2|7|-1|1|2|3|",
           "INST|21" + noScript + "driv|1|1|noun|11|11|****|0|-1|12|1|-1|1|12|0|",
+          "INST|21" + noScript + "driv|2|2|noun|3|3|****|0|-1|-1|2|-1|0|1|4|",
           "KNOW|10" + noScript + "5|20|9|"}) {
         EXPECT_NE(text.find(event), std::string::npos) << event << " in " << text;
     }

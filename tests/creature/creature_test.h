@@ -19,9 +19,9 @@ protected:
     }
 
     // From a genome that has these genes behind the genus, which is 1.
-    Creature& Hatch(const std::string& moniker, const std::string& genes = "",
-                    std::int32_t sex = 1) {
-        game.Write("Genetics/" + moniker + ".gen", "dna3" + GenusGene(0) + genes + "gend");
+    Creature& Hatch(const std::string& moniker, const std::string& genes = "", std::int32_t sex = 1,
+                    std::uint8_t genus = 0) {
+        game.Write("Genetics/" + moniker + ".gen", "dna3" + GenusGene(genus) + genes + "gend");
         PointerAgentHandle.GetAgentReference().GetGenomeStore().SetSlot(1, moniker);
         CheckScripts(
             {{"new: crag 4 pntr 1 " + std::to_string(sex) + " 1 \"ball\" 12 0 100 mvto 200 200",

@@ -160,14 +160,15 @@ TEST_F(GenomeTest, SaysWhatIsWrongWithAFile) {
 
 // Each draw of chance has its place: whoever changes that changes every birth after it.
 TEST_F(GenomeTest, CrossesTheSameWayAlways) {
-    const auto parent = [this](char letter) {
+    constexpr std::uint8_t loose = GeneHeader::duplicable | GeneHeader::deletable;
+    const auto parent = [this](char letter, std::uint8_t flags) {
         std::string genes;
         for (int id = 0; id < 200; ++id) {
             genes += GeneText{Genes::pose,
                               {letter, static_cast<char>(id)},
                               static_cast<std::uint8_t>(id),
                               0,
-                              GeneHeader::duplicable | GeneHeader::deletable};
+                              flags};
         }
         return Load("dna3" + genes + "gend");
     };
@@ -176,14 +177,17 @@ TEST_F(GenomeTest, CrossesTheSameWayAlways) {
         const char* story;  // whose genes the child has from where on
         int count;
         std::uint32_t stateAfter;
+        std::uint8_t flags = loose;
     } rows[] = {
         {1, "f0 m43 f117 m160 ", 200, 2388811721},
         {47, "f0 m59 f133 m197 ", 201, 1792673706},   // one twice
         {158, "f0 m66 f138 m188 ", 199, 3800054701},  // one lost
+        {47, "f0 m59 f133 m197 ", 200, 1792673706, GeneHeader::deletable},
+        {158, "f0 m65 f137 m187 ", 200, 3800054701, GeneHeader::duplicable},
     };
     for (const auto& row : rows) {
         RandomGenerator::Seed(row.seed);
-        Genome child = Genome::Cross(parent('m'), parent('f'), {}, {});
+        Genome child = Genome::Cross(parent('m', row.flags), parent('f', row.flags), {}, {});
         std::string story;
         char from = 0;
         int count = 0;

@@ -1,9 +1,13 @@
 // What a creature lives through, as scripts see it.
 
+#include <algorithm>
+#include <set>
+
 #include "creature/creature_agent.h"
 #include "creature/creature_test.h"
 #include "creature/motor_faculty.h"
 #include "creature/reproductive_faculty.h"
+#include "foundation/random.h"
 #include "script/install_script.h"
 
 namespace {
@@ -44,6 +48,11 @@ TEST_F(LifeTest, FromConceptionToDeath) {
     father.GetReproductiveFaculty().fertile = mother.GetReproductiveFaculty().fertile = true;
     CheckScripts({{With(mother) + "loci 0 1 2 1 1.0 " + With(father) + "mate", ""}});
     EXPECT_EQ(mother.GetGenomeStore().GetSlot(1), moniker) << "she was pregnant";
+    Creature& stranger = Hatch("stranger", "", 2, 1);
+    father.SetItAgent(&stranger);
+    father.GetReproductiveFaculty().fertile = stranger.GetReproductiveFaculty().fertile = true;
+    CheckScripts({{With(stranger) + "loci 0 1 2 1 1.0 " + With(father) + "mate", ""}});
+    EXPECT_EQ(stranger.GetGenomeStore().GetSlot(1), "") << "she is of another genus";
     CheckScripts({{With(mother) + "new: crag 4 targ 1 2 8 \"ball\" 12 0 100 mvto 100 100", ""}});
     Creature& child = AgentManager::Instance().GetCreatures().back().GetCreatureAgentReference();
     EXPECT_EQ(child.GetMoniker(), moniker);
@@ -101,6 +110,33 @@ TEST_F(LifeTest, TwinsAreConceivedAsTheGameAllows) {
         AgentManager::Instance().KillAgent(&mother);
         AgentManager::Instance().KillAgent(&father);
     }
+}
+
+// All genes of these children come from one parent, and only his change much.
+TEST_F(LifeTest, GenesMutateAsTheirParentSays) {
+    const auto gene = [](char letter) {
+        return GeneText{Genes::pose, std::string(200, letter), 0, 0, GeneHeader::isMutable};
+    };
+    RandomGenerator::Seed(1);
+    Creature& mother = Hatch("mother", gene('m'), 2);
+    Creature& father = Hatch("father", gene('f'));
+    father.SetItAgent(&mother);
+    father.GetReproductiveFaculty().fertile = mother.GetReproductiveFaculty().fertile = true;
+    CheckScripts(
+        {{"setv game \"engine_multiple_birth_maximum\" 8 "
+          "setv game \"engine_multiple_birth_first_chance\" 1.0 "
+          "setv game \"engine_multiple_birth_subsequent_chance\" 1.0 " +
+              With(mother) + "loci 0 1 2 1 1.0 " + With(father) + "loci 0 1 2 2 1.0 mate",
+          ""}});
+    std::set<bool> parents;
+    for (int child = 1; child <= 8; ++child) {
+        const std::string& moniker = mother.GetGenomeStore().GetSlot(child);
+        const std::string genes = game.Read(Genome::FileNameFromMoniker(moniker));
+        const bool isHis = std::ranges::count(genes, 'f') > std::ranges::count(genes, 'm');
+        EXPECT_EQ(isHis, std::ranges::count(genes, isHis ? 'f' : 'm') < 198);
+        parents.insert(isHis);
+    }
+    EXPECT_EQ(2u, parents.size());
 }
 
 TEST_F(LifeTest, SleepsFaintsAndWakes) {

@@ -126,7 +126,7 @@ TEST(Configurator, KeepsWhatThePlayerEditsMeanwhile) {
     EXPECT_EQ(folder.Read("user.cfg"), "b 4\n") << "what was written isn't written again";
 }
 
-// One bad line used to cost everything behind it, as soon as the game ended.
+// The game writes the file at its end, and players mistype a line in the middle.
 TEST(Configurator, NeverShortensAFileThatItDidNotUnderstand) {
     const TemporaryFolder folder;
     const std::string text = "a 1\nthree bare words\nb 2\n";

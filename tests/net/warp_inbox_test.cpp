@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "pray/pray_file.h"
 #include "support/failing_calls.h"
 #include "support/temporary_folder.h"
 
@@ -74,4 +75,11 @@ TEST(Inbox, HasRoomForOthersWhateverOneSends) {
     EXPECT_TRUE(inbox.Store({11, 0}, creature));
     std::filesystem::remove(folder.Path(large));
     EXPECT_TRUE(inbox.Store({1, 0}, creature + "!"));
+
+    std::string zeros = "PRAY";
+    const std::string chunk = PackPrayChunk("zeros", "ABCD", std::string(64 << 20, '\0'));
+    for (int count = 0; count < 4; ++count)
+        zeros += chunk;
+    folder.Write("1T2-1+0.warp", zeros);
+    EXPECT_FALSE(inbox.Store({1, 0}, creature + "?")) << "it is small only as long as it is packed";
 }

@@ -40,8 +40,7 @@ TEST(RequestBlock, BelongsToOneEngineAndGoesWithIt) {
     EXPECT_FALSE(SharedMemory::Exists(game + "_mem"));
 }
 
-// A vexo may be killed at any moment. The next one used to get the answer that was meant for it,
-// and its own script never ran.
+// A vexo may be killed at any moment, and leaves an answer that isn't meant for the next one.
 TEST(RequestBlock, GivesNobodyTheAnswerOfAnother) {
     const std::string game = OwnName();
     RequestBlock engine;

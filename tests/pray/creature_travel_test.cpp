@@ -208,12 +208,15 @@ TEST_F(CreatureTravel, StaysWhenSomethingIsMissing) {
           ""}});
     EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
     CheckScripts({{"rtar 4 0 0 sets name \"long\" \"\"", ""}});
-    {
+    const std::string others = "PRAY" + PackPrayChunk("other", "ABCD", "somebody's");
+    for (const std::string& there : {std::string(), others}) {
         const PlainCatalogue strict("TAG \"pray_allow_chunks creature\" \"GLST\"");
+        if (!there.empty()) game.Write("My Vivarions/001_fern.creature", there);
         EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
+        EXPECT_EQ(ListFolder("My Vivarions").size(), there.empty() ? 0u : 1u);
     }
+    EXPECT_EQ(game.Read("My Vivarions/001_fern.creature"), others);
     EXPECT_EQ(History("001-fern").events.size(), before);
-    EXPECT_EQ(ListFolder("My Vivarions").size(), 0u);
     CheckScripts({{"outv totl 4 0 0 rtar 4 0 0 outv pray expo \"\"", "10"}});
 }
 

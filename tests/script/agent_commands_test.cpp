@@ -289,6 +289,10 @@ TEST_F(AgentCommandTest, FindAgents) {
          "ov00 targ ncls targ 2 7 1 outv ov00",
          "1231"},
         {"targ pcls pntr 2 7 1 outv ov00 targ pcls targ 2 7 1 outv ov00", "13"},
+        {"setv va00 1 reps 2 new: simp 2 7 5 \"ball\" 1 0 0 setv ov00 va00 addv va00 1 "
+         "new: simp 2 8 5 \"ball\" 1 0 0 setv ov00 va00 addv va00 1 repe targ null "
+         "reps 5 targ ncls targ 2 0 5 outv ov00 repe",
+         "43214"},
         {"doif ncls null 9 9 9 eq null outs \"none\" endi outv mows", "none1"},
         {"targ ncls null 2 7 1 seta va00 targ targ ncls targ 2 7 1 outv touc va00 targ outv touc "
          "null targ mvto 300 100 outv touc va00 targ outv seee va00 targ mvto 900 100 outv seee "

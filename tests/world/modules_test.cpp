@@ -60,3 +60,18 @@ TEST(WarpIn, StaysInTheFolderOfUsers) {
     game.Write("My Worlds/Warp Out/1T1-2+0.warp", "a friend's world");
     EXPECT_EQ(std::vector<std::string>{"./alice/Warp Out/"}, ListFoldersOfUsers("Warp Out"));
 }
+
+// Who has waited for a login moves to the inbox that knows him. Two files may have the same name.
+TEST(WarpIn, LosesNobodyOnTheWayToHisInbox) {
+    const std::string name = "1T1-2+0.warp", waiting = "None/Warp In/" + name;
+    const std::string inbox = "ann/Warp In/";
+    for (const char* there : {"", "fern", "moss"}) {
+        const GameFolder game;
+        game.Write(waiting, "fern");
+        game.Write(inbox + "received.txt", MakeArrivalLine(name, "fern"));
+        if (*there) game.Write(inbox + name, there);
+        FetchWaitingTravellers();
+        EXPECT_EQ(game.Has(waiting), there == std::string("moss"));
+        EXPECT_EQ(game.Read(inbox + name), *there ? there : "fern");
+    }
+}

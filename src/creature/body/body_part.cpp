@@ -163,12 +163,11 @@ std::vector<std::uint8_t> BodyPart::ReadJointsFile(std::size_t numbersInLine) co
 
 template <class Record>
 void BodyPart::Describe(Record& r) {
-    const bool oldVillage =
-        r.Version() < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village;
+    const bool oldVillage = HasVillageLayout(r.Version());
     std::int32_t unused = 0;
     r.Int(angle);
     r.Int(poseOffset);
-    if (Record::Reading() && oldVillage) r.Int(unused);
+    if (oldVillage) r.Int(unused);
     r.Int(look.part);
     r.Int(look.genus);
     r.Int(look.gender);
@@ -204,7 +203,7 @@ void BodyPart::Describe(Record& r) {
                 r.Int(tint);
             }
         }
-    } else if (Record::Reading() && oldVillage) {
+    } else if (oldVillage) {
         std::int32_t pairs = 0;
         r.Int(pairs);
         for (std::int64_t left = std::int64_t{std::max(pairs, 0)} * 2 + 1; left > 0; --left)

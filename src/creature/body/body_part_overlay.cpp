@@ -85,8 +85,7 @@ void BodyPartOverlay::Describe(Record& r) {
     PersistentObject* wearer = owner;
     r.Others(wearer);  // whoever reads it is its owner
     r.Text(overlayName);
-    const bool oldVillage =
-        version < ArchiveVersion::CommonLayout && thisGame.dialect == Dialect::Village;
+    const bool oldVillage = HasVillageLayout(version);
     for (std::size_t k = 0; k < layerCount; ++k) {
         r.Int(worn.set[k]);
         if (oldVillage) r.Int(worn.gallery[k]);

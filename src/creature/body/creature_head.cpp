@@ -111,8 +111,7 @@ void CreatureHead::Describe(Record& r) {
     r.Int(hairSet);
     std::int32_t ownImages = static_cast<std::int32_t>(imageCount);  // known from its gallery
     r.Int(ownImages);
-    if (Record::Reading() && r.Version() < ArchiveVersion::CommonLayout &&
-        thisGame.dialect == Dialect::Village) {
+    if (HasVillageLayout(r.Version())) {
         r.Int(animatedExpression);
         r.Int(animatedTicks);
     }

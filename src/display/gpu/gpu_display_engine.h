@@ -19,7 +19,7 @@ class GPUDisplayEngine : public WindowDisplayEngine {
 public:
     ~GPUDisplayEngine() override;
 
-    const char* GetBackendName() const override { return "GPU"; }
+    bool UsesGPU() const override { return true; }
     std::string GetRendererDescription() const override { return device.Describe(); }
     // The processor plays the graphics card.
     bool IsSoftware() const { return device && device.IsSoftware(); }

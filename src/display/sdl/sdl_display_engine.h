@@ -16,7 +16,7 @@ class SDLDisplayEngine : public WindowDisplayEngine {
 public:
     ~SDLDisplayEngine() override;
 
-    const char* GetBackendName() const override { return "SDL_Render"; }
+    bool UsesGPU() const override { return false; }
     std::string GetRendererDescription() const override;
     // No graphics card is at work.
     bool IsSoftware() const;

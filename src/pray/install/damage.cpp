@@ -6,6 +6,7 @@
 #include "foundation/strings.h"
 #include "heredity/genome.h"
 #include "images/bytes.h"
+#include "sound/sound_files.h"
 #include "sound/sound_wave.h"
 
 namespace {
@@ -49,7 +50,7 @@ bool IsDamaged(const std::string& name, std::int32_t directoryKind, const std::s
     if (directoryKind == DirectoryKind::BodyData && extension == "att")
         return !HoldsJoints(content);
     if (directoryKind != DirectoryKind::Sounds) return false;
-    if (extension == "wav") return !LoadSound(AsBytes(content));
-    if (extension == "mid") return !content.starts_with("MThd");
-    return extension == "mng" && !HoldsMusic(content);
+    if (extension == SoundEnding::wave) return !LoadSound(AsBytes(content));
+    if (extension == SoundEnding::midi) return !content.starts_with("MThd");
+    return extension == SoundEnding::munge && !HoldsMusic(content);
 }

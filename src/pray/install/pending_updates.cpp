@@ -60,7 +60,7 @@ std::optional<Updates> ReadManifest() {
         if (line.ends_with('\r')) line.pop_back();
         lines.push_back(line);
     }
-    // In the first form, each file was a group of its own.
+    // Without that line, each file is a group of its own.
     const bool hasGroups = !lines.empty() && lines[0] == firstLine;
     const std::size_t step = hasGroups ? 3 : 2;
     Updates updates;
@@ -107,7 +107,7 @@ bool PutInPlace(const Update& update) {
     const std::string backup = BackupOf(update);
     const bool isThere = PathExists(update.targetPath);
     if (!isThere && FileExists(backup)) {
-        // An older engine was stopped between two steps.
+        // Older engines move the old file away first, and may be stopped before the new one comes.
         if (!KeepUnderSecondName(backup, update.targetPath)) return false;
     } else if (!isThere) {
         DeleteOneFile(backup);

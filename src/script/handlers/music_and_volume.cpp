@@ -9,6 +9,7 @@
 #include "script/vexo_machine.h"
 #include "sound/midi_music.h"
 #include "sound/music/music_manager.h"
+#include "sound/sound_files.h"
 #include "sound/sound_manager.h"
 #include "world/world.h"
 
@@ -137,7 +138,7 @@ void SoundHandlers::Command_MIDI(VEXOMachine& machine) {
         MidiMusic::StopAndForget();
         return;
     }
-    RequireSoundFile(name + ".mid");
+    RequireSoundFile(name, SoundEnding::midi);
     MidiMusic::Play(name, false);
 }
 

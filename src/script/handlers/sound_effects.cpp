@@ -1,24 +1,22 @@
 #include <algorithm>
 
 #include "agents/agent_manager.h"
-#include "foundation/file_path.h"
 #include "script/handlers/agent_access.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/sound_access.h"
+#include "sound/sound_files.h"
 #include "sound/sound_manager.h"
 
-void RequireSoundFile(const std::string& file) {
-    if (file.find_first_of("/\\") != std::string::npos ||
-        !FilePath(LowerCased(file), DirectoryKind::Sounds).Exists()) {
-        VEXOMachine::ThrowRunError(RunError::NoSound, file);
-    }
+void RequireSoundFile(const std::string& name, const char* ending) {
+    if (name.find_first_of("/\\") != std::string::npos || !FindSoundFile(name, ending).Exists())
+        VEXOMachine::ThrowRunError(RunError::NoSound, name + "." + ending);
 }
 
 namespace {
 
 std::string FetchSoundName(VEXOMachine& machine) {
     std::string name = machine.FetchString();
-    RequireSoundFile(name + ".wav");
+    RequireSoundFile(name, SoundEnding::wave);
     return name;
 }
 
