@@ -18,7 +18,7 @@ void KeepForWriters(int file, const std::string& path) {
     struct stat folder;
     if (stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) != 0) return;
     mode_t writers = folder.st_mode & 0222;
-    // Only an administrator can give it to the owner of the folder, and must, to keep him out. Who
+    // An administrator gives it to the owner of the folder, who couldn't take it otherwise. Who
     // isn't in the folder's group can't let it in without all others. Two who write the same worlds
     // are worse than one who is kept out.
     const bool isShared = fchown(file, folder.st_uid, folder.st_gid) == 0 ||
