@@ -34,13 +34,14 @@ bool App::InitLocalisation(bool isForWorld) {
     std::vector<std::string> folders;
     for (int set = 0; set < DirectoryManager::GetSetCount(DirectoryKind::Catalogue); ++set)
         folders.push_back(DirectoryManager::GetDirectory(DirectoryKind::Catalogue, set, false));
-    Catalogue texts = Catalogue::Instance();
+    Catalogue texts;
     try {
         texts.Load(folders, language);
     } catch (const Catalogue::Err& error) {
         std::vector<std::string> files;
         for (const std::string& folder : folders)
             FileFinder::FindLocalised(folder, language, files, "*.catalogue");
+        if (files.empty()) texts = Catalogue::Instance();  // their disk may be missing
         for (const std::string& file : files)
             texts.AddWhatFits(file);
         Catalogue::Instance() = texts;

@@ -17,7 +17,8 @@ namespace {
 
 bool CanWriteIn(const std::string& folder) {
     const std::string probe = WithSeparator(folder) + "split_install_test.tmp";
-    std::FILE* file = OpenFile(probe, "w");
+    DeleteOneFile(probe);  // a friend's world may have brought it, as a link to any other file
+    std::FILE* file = OpenFile(probe, "a");
     if (!file) return false;
     std::fclose(file);
     DeleteOneFile(probe);

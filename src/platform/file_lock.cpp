@@ -18,9 +18,12 @@ void KeepForWriters(int file, const std::string& path) {
     struct stat folder;
     if (stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) != 0) return;
     mode_t writers = folder.st_mode & 0222;
-    // Who isn't in the folder's group can't let it in without all others. Two who write the same
-    // worlds are worse than one who is kept out.
-    if (fchown(file, uid_t(-1), folder.st_gid) != 0 && (writers & 0020) != 0) writers = 0222;
+    // An administrator gives it to the owner of the folder, who couldn't take it otherwise. Who
+    // isn't in the folder's group can't let it in without all others. Two who write the same worlds
+    // are worse than one who is kept out.
+    const bool isShared = fchown(file, folder.st_uid, folder.st_gid) == 0 ||
+                          fchown(file, uid_t(-1), folder.st_gid) == 0;
+    if (!isShared && (writers & 0020) != 0) writers = 0222;
     fchmod(file, writers | writers << 1);
 }
 
@@ -32,7 +35,7 @@ FileLock::~FileLock() {
 
 bool FileLock::Take(std::string_view name) {
     const std::string path = ResolvePath(name);
-    if (descriptor < 0) descriptor = OpenToWrite(path, O_RDWR, 0600);
+    if (descriptor < 0) descriptor = OpenToWrite(path, O_RDWR | O_NOFOLLOW, 0600);
     if (descriptor >= 0) KeepForWriters(descriptor, path);
     // Another user may have made it.
     if (descriptor < 0) descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);

@@ -31,9 +31,9 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
         EXPECT_EQ(0, std::system((folder.Path("play") + " >" + folder.Path("output")).c_str()));
     };
     const auto longAgo = fs::file_time_type::clock::now() - 2h;
-    for (const char* file :
-         {"Images/ball.c16", "Images/hand.c16", "Images/sky.c16", "Bootstrap/1 room/room.vxs",
-          "Bootstrap/1 room/toys.vxs", "Bootstrap/gone.vxs", "user.cfg"}) {
+    for (const char* file : {"Images/ball.c16", "Images/hand.c16", "Images/sky.c16",
+                             "Bootstrap/1 room/room.vxs", "Bootstrap/1 room/toys.vxs",
+                             "Bootstrap/gone.vxs", "Bootstrap/gone too.vxs", "user.cfg"}) {
         const std::string path = std::string("content/starter/") + file;
         folder.Write(path, "FullScreen 0");
         fs::last_write_time(folder.Path(path), longAgo);
@@ -41,19 +41,21 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     start();
     if (GetParam()) {
         fs::remove(folder.Path("play-data/.laid"));
-        folder.Write("play-data/.scripts", "./1 room/room.vxs\n./1 room/toys.vxs\n./gone.vxs\n");
+        folder.Write("play-data/.scripts",
+                     "./1 room/room.vxs\n./1 room/toys.vxs\n./gone.vxs\n./gone too.vxs\n");
         fs::last_write_time(folder.Path("play-data/.scripts"), longAgo + 1h);
     }
     // A gift, an author and a player change them, and so does a newer version of the game.
     folder.Write("play-data/Images/ball.c16", "gift");
     fs::remove(folder.Path("play-data/Images/hand.c16"));
-    for (const char* file : {"1 room/room.vxs", "1 room/toys.vxs", "own.vxs"})
+    for (const char* file : {"1 room/room.vxs", "1 room/toys.vxs", "gone too.vxs", "own.vxs"})
         folder.Write(std::string("play-data/Bootstrap/") + file, "own");
     folder.Write("play-data/user.cfg", "FullScreen 1");
     folder.Write("content/starter/Bootstrap/1 room/room.vxs", "newer");
     folder.Write("content/starter/Images/sky.c16", "newer");
     fs::last_write_time(folder.Path("content/starter/Images/sky.c16"), longAgo);  // as when packed
-    fs::remove(folder.Path("content/starter/Bootstrap/gone.vxs"));
+    for (const char* file : {"gone.vxs", "gone too.vxs"})
+        fs::remove(folder.Path(std::string("content/starter/Bootstrap/") + file));
     start();
     const struct {
         const char* file;
@@ -67,6 +69,9 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
                 {"Bootstrap/1 room/toys.vxs", "own"},
                 {"Bootstrap/own.vxs", "own"},
                 {"Bootstrap/gone.vxs", ""},
+                {"Bootstrap/gone.vxs~", ""},
+                {"Bootstrap/gone too.vxs", ""},
+                {"Bootstrap/gone too.vxs~", "own"},
                 {"user.cfg", "FullScreen 1\nSplitDirectory 0\n"}};
     for (const auto& row : rows)
         EXPECT_EQ(row.content, folder.Read(std::string("play-data/") + row.file)) << row.file;

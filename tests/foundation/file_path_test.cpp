@@ -91,6 +91,18 @@ TEST(DirectoryManager, KeepsWorldsWhereTheyCanBeWritten) {
 }
 
 // Places come and go: a disk in the network, or the right to write in the game's folder.
+// Each start tries whether worlds can be written, before it knows which folders are foreign.
+TEST(DirectoryManager, IsNotLedOutOfAFriendsWorld) {
+    const GameFolder game;
+    game.Write("diary.txt", "mine");
+    std::filesystem::create_directories(game.Path("My Worlds/Friend"));
+    std::filesystem::create_symlink("../../diary.txt",
+                                    game.Path("My Worlds/Friend/split_install_test.tmp"));
+    EXPECT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    EXPECT_EQ("mine", game.Read("diary.txt"));
+    EXPECT_EQ("", DirectoryManager::GetUserDataRoot());
+}
+
 TEST(DirectoryManager, FindsTheWorldsAgain) {
     const TemporaryFolder home;
     const EnvironmentScope place("HOME", home.Path()), data("XDG_DATA_HOME", home.Path("data")),

@@ -30,3 +30,15 @@ TEST(FileLock, IsForThoseWhoCanWriteThere) {
                   std::filesystem::status(folder.Path("lock")).permissions());
     }
 }
+
+// Whoever else can write in the folder could open up any file of the player by it.
+TEST(FileLock, ChangesNoFileElsewhere) {
+    const TemporaryFolder folder;
+    folder.Write("secret", "");
+    std::filesystem::permissions(folder.Path("secret"), std::filesystem::perms(0600));
+    std::filesystem::permissions(folder.Path(), std::filesystem::perms(0777));
+    std::filesystem::create_symlink("secret", folder.Path("lock"));
+    EXPECT_TRUE(FileLock().Take(folder.Path("lock")));
+    EXPECT_EQ(std::filesystem::perms(0600),
+              std::filesystem::status(folder.Path("secret")).permissions());
+}
