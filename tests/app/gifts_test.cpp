@@ -119,6 +119,20 @@ TEST(Gifts, OfFormerTimesYieldToTheGame) {
     EXPECT_EQ("bumbang\n", game.Ask("outs read \"drum\" 0 outs read \"drum\" 1"));
 }
 
+// It may have the name of a file that is the game's own.
+TEST(Gifts, MoveNothingWhileTheyWaitToBeLetIn) {
+    RunningGame game;
+    game.Write("ben/Warp In/1T1-1+0.warp", "PRAY" + PackPrayChunk("sea.catalogue", "FILE", ""));
+    game.Write("Catalogue/sea.catalogue", "TAG \"tide\" \"low\"");
+    game.Write("Catalogue/sky.catalogue", "TAG \"tide\" \"high\"");
+    game.Write("My Worlds/Sea/notes.txt", "");
+    game.Start();
+    EXPECT_EQ("3\n", game.Ask("net: pass \"Ben\" \"secret\" pray refr "
+                              "outv pray test \"sea.catalogue\" load \"Sea\""));
+    EXPECT_TRUE(Await([&] { return game.Ask("outs wnam") == "Sea\n"; }));
+    EXPECT_TRUE(game.Has("Catalogue/sea.catalogue"));
+}
+
 // The folder of a world may come from a friend, with texts of its own.
 TEST(Gifts, AWorldSaysNothingForTheGame) {
     RunningGame game;

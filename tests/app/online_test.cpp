@@ -177,24 +177,33 @@ TEST(Online, NobodyComesUnderAFalseName) {
 TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
     StandInService service;
     Player ann(service), ben(service);
-    ben.LogIn("Ben");
-    const auto startAgain = [&ann](const std::string& before) {
-        ann.Ask(before + "quit");
-        EXPECT_EQ(ann.End(0), 0);
-        ann.Start();
+    const std::string archive = "My Worlds/Startup/SpaceAndAllThatIsOutThere";
+    const auto startAgain = [&](Player& player, const std::string& before, bool damaged = false) {
+        player.Ask(before + "quit");
+        EXPECT_EQ(player.End(0), 0);
+        if (damaged) std::filesystem::resize_file(player.Path(archive), 1000);
+        player.Start();
     };
+    startAgain(ben, "save ");
+    ben.LogIn("Ben");
     ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
-    startAgain("save ");
+    startAgain(ann, "save ");
     ann.LogIn("Ann");
     EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
     EXPECT_EQ(ben.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
     EXPECT_TRUE(Await([&] { return ann.CountFiles("ann/Warp Out") == 0; }));
-    startAgain("save ");
-    startAgain("");
-    const std::string archive = "My Worlds/Startup/SpaceAndAllThatIsOutThere";
-    std::filesystem::resize_file(ann.Path(archive), 1000);
-    startAgain("");
+    startAgain(ann, "save ");
+    startAgain(ann, "");
+    startAgain(ann, "", true);
     EXPECT_EQ(ann.Ask("outs wnam outv totl 4 0 0 outv totl 2 45 0"), "Startup02\n");
+
+    // Ben's backup doesn't know of her, so that the file in which she came returns to his inbox.
+    EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 save"), "0\n");
+    EXPECT_TRUE(Await([&] { return ben.Has(archive + ".bak"); }));
+    EXPECT_EQ(ben.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"2+0\""), "0\n");
+    startAgain(ben, "", true);
+    EXPECT_EQ(ben.Ask("outv totl 4 0 0"), "0\n");
+    EXPECT_EQ(ben.CountFiles("ben/Warp In"), 0);
 }
 
 TEST(Online, AgentsSayWhomTheyWantToHear) {

@@ -208,6 +208,13 @@ TEST_F(CreatureTravel, StaysWhenSomethingIsMissing) {
           ""}});
     EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
     CheckScripts({{"rtar 4 0 0 sets name \"long\" \"\"", ""}});
+    std::vector<LifeEvent>& events = History("001-fern").events;
+    for (int i = 0; i < 1100; ++i) {
+        events.emplace_back().photo = "photo" + std::to_string(i);
+        game.Write("Images/" + events.back().photo + ".s16", MakeS16({Drawing(4, 4, 0xFF00FF00)}));
+    }
+    EXPECT_EQ(RunRequest("execute\nrtar 4 0 0 outv pray expo \"\"").code, failed);
+    events.resize(before);
     const std::string others = "PRAY" + PackPrayChunk("other", "ABCD", "somebody's");
     for (const std::string& there : {std::string(), others}) {
         const PlainCatalogue strict("TAG \"pray_allow_chunks creature\" \"GLST\"");

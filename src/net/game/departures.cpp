@@ -97,7 +97,7 @@ void TakeOutWhoHasLeft() {
         });
     }
     if (departures.empty()) return;
-    // One that came, was let in and left again before a save has come back from the porch.
+    // One that came and left again is back from the porch when the backup doesn't know of him.
     ForAllFiles("Warp In", warpExtension, [&](const std::string& path) {
         if (!MayBringBack(path, departures)) return;
         const Travellers all = ReadTravellers(path);

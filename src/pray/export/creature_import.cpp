@@ -4,7 +4,6 @@
 #include <functional>
 #include <iterator>
 #include <map>
-#include <set>
 #include <sstream>
 
 #include "agents/agent.h"
@@ -257,7 +256,19 @@ private:
         }
     }
 
+    // Also for an export, which finds out here when there are too many to come back.
+    void ReadPhotographs() {
+        for (const Life& life : lives) {
+            for (const LifeEvent& event : life.history.events) {
+                const std::string name = event.photo + suffix + ".photo";
+                if (!event.photo.empty() && !photographs.contains(event.photo) && file.Find(name))
+                    photographs[event.photo] = file.Read(name);
+            }
+        }
+    }
+
     AgentHandle ReadCreature() {
+        ReadPhotographs();
         AgentHandle creature = ReadLoneAgent(file.Read(chunk + ".creature"));
         std::vector<std::string> monikers =
             creature.GetAgentReference().GetGenomeStore().GetMonikers();
@@ -283,21 +294,15 @@ private:
         NewFiles files;
         for (const Life& life : lives)
             files.Add(Genome::FilePathFromMoniker(life.moniker), life.genome);
-        std::set<std::string> photographs;
-        for (const Life& life : lives) {
-            for (const LifeEvent& event : life.history.events)
-                photographs.insert(event.photo);
-        }
-        for (const std::string& name : photographs)
-            AddPhotograph(name, files);
+        for (const auto& [name, picture] : photographs)
+            AddPhotograph(name, picture, files);
         for (const Life& life : lives)
             Histories().ReconcileImportedHistory(life.moniker, life.history, true);
         files.Keep();
     }
 
-    void AddPhotograph(const std::string& name, NewFiles& files) {
-        if (name.empty() || !file.Find(name + suffix + ".photo")) return;
-        const std::string picture = file.Read(name + suffix + ".photo");
+    static void AddPhotograph(const std::string& name, const std::string& picture,
+                              NewFiles& files) {
         const bool isWide = !picture.empty() && (picture[0] & ImagesArePNG) != 0;
         const PictureCodec codec = isWide ? PictureCodec::PNGs : PictureCodec::Pixels;
         files.Add({MakeSpriteFileName(name, codec), DirectoryKind::Images, true}, picture);
@@ -345,6 +350,7 @@ private:
     CreatureFile file;
     std::string suffix;
     std::vector<Life> lives;
+    std::map<std::string, std::string> photographs;  // by their names
     bool isItself = false;
     bool isSound = false;
 };

@@ -32,11 +32,13 @@ void RequireReadableTexts(const std::string& target, const std::string& content)
 bool MoveFormerGifts() {
     const std::string game = DirectoryManager::GetDirectory(DirectoryKind::Catalogue, 0, false);
     const std::string& home = DirectoryManager::GetHome(DirectoryKind::Catalogue);
+    PrayManager& files = PrayManager::Instance();
     bool any = false;
-    for (const std::string& chunk : PrayManager::Instance().ListChunksOfType("FILE")) {
+    for (const std::string& chunk : files.ListChunksOfType("FILE")) {
         const std::string name = LowerCased(chunk);
-        if (!MatchesPattern(name, "*.catalogue") || !FileExists(game + name) ||
-            PathExists(home + name)) {
+        // What others send may have the name of any file of the game.
+        if (!MatchesPattern(name, "*.catalogue") || !files.HasOwnChunk(chunk) ||
+            !FileExists(game + name) || PathExists(home + name)) {
             continue;
         }
         // One with tables is the game's own, whoever has it too.
