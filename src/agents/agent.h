@@ -363,7 +363,7 @@ public:
     virtual void Hide();
     virtual bool IsShown() const;
     // Of all that lie on the same planes.
-    void BringToFront();
+    virtual void BringToFront();
     virtual bool IsOnScreen() const;
     // Whether the point meets the agent, and not a transparent pixel where pixels count.
     virtual bool HitTest(Vector2 point, bool forcePixels) const;

@@ -123,6 +123,7 @@ public:
     void SetPlane(std::int32_t plane, std::int32_t part) override;
     std::int32_t GetStoredPlane() const override { return bodyPlane; }
     void ApplyPlane(std::int32_t plane) override;
+    void BringToFront() override { ApplyPlane(GetPlane(0)); }
     std::int32_t GetCarriedAgentPlane() const override { return GetPlane(0); }
 
     void ApplyTint(const TintManager*, std::int32_t, bool) override {}

@@ -53,6 +53,7 @@ void SkeletalCreature::SetPlane(std::int32_t plane, std::int32_t) {
 void SkeletalCreature::ApplyPlane(std::int32_t plane) {
     if (!IsBodyComplete()) return;
     body->SetPlane(plane);
+    drawn = {};  // it lies over the other parts now
     ApplyDrawOrder();
 }
 

@@ -210,6 +210,19 @@ TEST(Player, EndsWithEscapeWhatIsInTheWayAndThenTheGame) {
     });
 }
 
+// Authors add places beside the vale, where the player may be when his window changes.
+TEST(Player, StaysWhereHeIsInAWindowOfAnotherSize) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        world.Ask("mapd 8192 2176 setv va00 addm 6000 0 2048 1152 \"vale\" meta va00 6500 100 0");
+        world.Tick(2);
+        const std::string place = world.Ask("outv meta outs \" \" outv cmrx outs \" \" outv cmry");
+        world.Ask("setv game \"window width\" 1");
+        world.Tick(2);
+        EXPECT_EQ(place, world.Ask("outv meta outs \" \" outv cmrx outs \" \" outv cmry"));
+    });
+}
+
 TEST(Player, TakesThingsUpAndLaysThemDownAgain) {
     InProcessOfItsOwn([] {
         Player player;

@@ -1,5 +1,7 @@
 #include "creature/skeletal_creature.h"
 
+#include <SDL3/SDL.h>
+
 #include <cmath>
 #include <limits>
 #include <sstream>
@@ -9,6 +11,7 @@
 #include "creature/mirls.h"
 #include "creature/motor_faculty.h"
 #include "display/input_event_queue.h"
+#include "display/sdl/sdl_display_engine.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
 #include "map/map.h"
@@ -50,6 +53,33 @@ TEST_F(SkeletalCreatureTest, StandsOnTheFloor) {
     EXPECT_NEAR(creature.GetPosition().y + creature.GetHeight(), 499.9f, 2);
     EXPECT_GT(creature.GetHeight(), 40);
     EXPECT_NEAR(creature.GetDownFootPosition().x, 300, 30);
+}
+
+// Its parts lie on one plane, and those that are shown last lie on top.
+TEST_F(SkeletalCreatureTest, LooksTheSameWhenItIsLoadedOrPutOnItsPlaneAgain) {
+    ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
+    DisplayEngine::Replace(std::make_unique<SDLDisplayEngine>());
+    ASSERT_TRUE(DisplayEngine::Instance().Start("", false));
+    MainCamera& camera = MainCamera::Instance();
+    camera.Create(-1, -1, "");
+    camera.disabled = camera.suspended = false;
+    const auto look = [&] {
+        DisplayEngine::Instance().SetWindowSnapshotPath(game.Path("window.png"));
+        camera.Render(0, false, true);
+        return game.Read("window.png");
+    };
+    const std::string empty = look();
+    Add();
+    const std::string before = look();
+    EXPECT_NE(before, empty);
+    CheckScripts({{"rtar 4 0 0 plne plne", ""}});
+    EXPECT_EQ(look(), before);
+    SaveAndLoad();
+    EXPECT_EQ(look(), before);
+    AgentManager::Instance().KillAllAgents();
+    MainCamera::Destroy();
+    DisplayEngine::Replace(nullptr);
+    SDL_Quit();
 }
 
 // Seventeen parts, each with the pictures of its own file.
