@@ -62,14 +62,16 @@ void App::MakeWayForStart() {
     while (PathExists(worlds + name))
         name += '~';
     enum { rename, keep };
+    // Who has no other worlds may have had this one for years.
+    const int likely = DirectoryManager::FolderHasWorlds(worlds, false) ? rename : keep;
     const int answer = ShowDialog(
         {.title = thisGame.name,
          .text = "Each start of the game would begin in the saved world \"Startup\", which may not "
                  "lead to your other worlds.\n\nIf it is a friend's, let it be called \"" +
                  name + "\".",
          .buttons = {"Rename it", "Begin in it"},
-         .defaultButton = rename,
-         .answerUnseen = rename});
+         .defaultButton = likely,
+         .answerUnseen = likely});
     if (answer == keep || !RenameFile(worlds + "Startup", worlds + name)) NoteOwnStart();
 }
 

@@ -152,6 +152,7 @@ TEST(Program, BeginsInNoWorldOfAFriend) {
     const std::string archive = "/SpaceAndAllThatIsOutThere";
     game.Write("Bootstrap/000 Switcher/start.vxs", "");
     game.Write("My Worlds/Startup" + archive, "a friend's");
+    game.Write("My Worlds/Home" + archive, "one's own");
     game.Start();
     EXPECT_EQ("Startup\n", game.Ask("outs wnam save quit"));
     EXPECT_EQ(0, game.End(0));
