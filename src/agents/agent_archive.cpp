@@ -7,12 +7,10 @@
 #include "agents/machine_pool.h"
 #include "display/entity_image.h"
 #include "foundation/this_game.h"
+#include "map/map.h"
 #include "script/vexo_machine.h"
 
 namespace {
-
-// Older worlds have only so many properties of rooms.
-constexpr std::int32_t oldCACount = 20;
 
 template <class Record>
 void DescribeHandles(Record& r, std::vector<AgentHandle>& handles) {
@@ -145,7 +143,7 @@ void Agent::DescribeMarker(LoadRecord& r) {
 }
 
 void Agent::DescribeCA(SaveRecord& r, std::int32_t& ca) {
-    r.Int(r.Version() < ArchiveVersion::MoreCAs && ca >= oldCACount ? -1 : ca);
+    r.Int(r.Version() < ArchiveVersion::MoreCAs && ca >= Map::oldCACount ? -1 : ca);
 }
 
 void Agent::DescribeCA(LoadRecord& r, std::int32_t& ca) {

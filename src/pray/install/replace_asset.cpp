@@ -184,7 +184,7 @@ public:
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireReadableTexts(asset.target, *file.content);
             if (IsUpdate()) RequireNoLoss();
-            if (HasLess(picture.get()) && !isGift) {
+            if (TakesAway(picture.get())) {
                 Report("Didn't install " + asset.target + ": the old one has more in it");
                 return true;
             }
@@ -258,7 +258,8 @@ private:
     }
 
     // Agents of any world may show each of the old pictures, or say each text, and fail without it.
-    bool HasLess(const Gallery* picture) {
+    // So only who has brought a gift may bring less of it, and here it shows whether this is one.
+    bool TakesAway(const Gallery* picture) {
         std::string there = asset.present;
         bool hasLess = false;
         if (picture) {
@@ -275,7 +276,7 @@ private:
             hasLess = HasFewerTexts(*file.content, there);
         }
         isGift = there.empty() || NewerVersions::IsGift(there, batch.agent);
-        return hasLess;
+        return hasLess && !isGift;
     }
 
     // It may be there in another format, which the new file would hide.
