@@ -62,7 +62,8 @@ const FolderListings::Entries* FolderListings::Find(const std::string& folder) {
     Listing listing{MakeStamp(status), IsSettled(status), newestRest, {}};
     while (const dirent* entry = readdir(stream)) {
         const std::string name = entry->d_name;
-        if (name == "." || name == "..") continue;
+        // Who asked for a name with a "\" in it would get another file, in another folder.
+        if (name == "." || name == ".." || name.find('\\') != name.npos) continue;
         const bool mayLead = entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN;
         std::error_code error;
         const bool isFolder = entry->d_type == DT_DIR ||

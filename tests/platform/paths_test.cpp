@@ -137,7 +137,8 @@ TEST(Paths, OfForeignFoldersStayInThem) {
 
 TEST(Paths, ListsByUpperCasedName) {
     const TemporaryFolder folder;
-    for (const char* name : {"b.vxs", "A.VXS", "_x.vxs", "Z.vxs", "c.txt"})
+    // Whoever asked for the last one would get another.
+    for (const char* name : {"b.vxs", "A.VXS", "_x.vxs", "Z.vxs", "c.txt", "..\\d.vxs"})
         folder.Write(name, "");
     folder.Write("D.vxs/inner", "");
     EXPECT_EQ(ListNames(folder.Path(), "*.vxs"), "A.VXS b.vxs D.vxs/ Z.vxs _x.vxs ");
