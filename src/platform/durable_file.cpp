@@ -95,7 +95,7 @@ bool ReplaceFile(std::string_view name, std::string_view content) {
 bool AppendToFile(std::string_view name, std::string_view content) {
     const std::string path = ResolvePath(name);
     const bool isNew = !FileExists(path);
-    const int descriptor = OpenToWrite(path, O_WRONLY | O_APPEND);
+    const int descriptor = PartFromOtherNames(path) ? OpenToWrite(path, O_WRONLY | O_APPEND) : -1;
     if (descriptor < 0) return false;
     struct stat before;
     bool done = fstat(descriptor, &before) == 0;

@@ -11,6 +11,9 @@
 #include <mutex>
 #include <utility>
 
+#include "platform/durable_file.h"
+#include "platform/paths.h"
+
 namespace {
 
 struct Changes {
@@ -76,7 +79,20 @@ bool Link(const std::string& path, const std::string& second) {
 }
 
 std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode) {
-    std::ofstream stream(path, mode);
+    std::ofstream stream;
+    if (PartFromOtherNames(path)) {
+        stream.open(path, mode);
+    } else {
+        stream.setstate(std::ios::failbit);
+    }
     if (stream) CountFolderChange(path);
     return stream;
+}
+
+bool PartFromOtherNames(const std::string& path) {
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_nlink < 2)
+        return true;
+    std::string content;
+    return ReadWholeFile(path, content) && ReplaceFile(path, content);
 }

@@ -18,6 +18,11 @@ bool Link(const std::string& path, const std::string& second);
 
 std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode = std::ios::binary);
 
+// For who writes into a file that may be there already. Under its other names it would change as
+// well: a friend's archive may bring one for any file of the player, and backups share files so.
+// False when the file can't get a content of its own.
+bool PartFromOtherNames(const std::string& path);
+
 // For changes that other code makes.
 void CountFolderChange(const std::string& pathOfFile);
 // Those in all folders since the start.

@@ -113,8 +113,10 @@ bool ListFolder(std::string_view folder, std::string_view pattern,
 
 std::FILE* OpenFile(std::string_view name, const char* mode) {
     const std::string path = ResolvePath(name);
+    const bool isRead = *mode == 'r';
+    if (!isRead && !PartFromOtherNames(path)) return nullptr;
     std::FILE* const file = std::fopen(path.c_str(), mode);
-    if (file && *mode != 'r') CountFolderChange(path);
+    if (file && !isRead) CountFolderChange(path);
     return file;
 }
 

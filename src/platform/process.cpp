@@ -23,6 +23,7 @@ const char* lineToTell = "";
 void Redirect(std::FILE* stream, int target, const std::string& file) {
     // In a folder that everybody may write to, the name could be somebody else's link.
     constexpr int flags = O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC;
+    unlink(file.c_str());  // nor may it empty a file that has another name as well
     int descriptor = open(file.c_str(), flags, 0644);
     if (descriptor < 0) {
         std::error_code error;

@@ -7,6 +7,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <functional>
+
+#include "platform/folder_changes.h"
+#include "platform/paths.h"
 #include "support/failing_calls.h"
 #include "support/temporary_folder.h"
 
@@ -34,6 +38,27 @@ TEST(DurableFile, LeavesTheOldFileWithoutACommit) {
     EXPECT_EQ(folder.Read("a"), "old");
     EXPECT_FALSE(folder.Has("a.tmp"));
     EXPECT_FALSE(ReplaceFile(folder.Path("missing/a"), "new"));
+}
+
+// A friend's archive may bring a second name for what the player has, and a link to that.
+TEST(DurableFile, WhoWritesInPlaceLeavesOtherNamesAsTheyAre) {
+    const TemporaryFolder folder;
+    const std::string link = folder.Path("link");
+    const std::pair<std::function<bool()>, const char*> writers[] = {
+        {[&] { return bool(OpenOutput(link) << "new"); }, "new"},
+        {[&] { return bool(OpenOutput(link, std::ios::app) << "new"); }, "oldnew"},
+        {[&] { return AppendToFile(link, "new"); }, "oldnew"},
+        {[&] { return std::fclose(OpenFile(link, "w")) == 0; }, ""},
+    };
+    folder.Write("own", "old");
+    std::filesystem::create_hard_link(folder.Path("own"), folder.Path("second"));
+    for (const auto& [write, expected] : writers) {
+        std::filesystem::remove(link);
+        std::filesystem::create_symlink("second", link);
+        EXPECT_TRUE(write());
+        EXPECT_EQ(folder.Read("link"), expected);
+        EXPECT_EQ(folder.Read("own"), "old");
+    }
 }
 
 TEST(DurableFile, ServesDisksOfOtherSystems) {
