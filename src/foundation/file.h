@@ -7,8 +7,8 @@
 
 #include "foundation/exception.h"
 
-// One open file, below 4 GiB. Failures to open it throw the catalogue's text; reading and writing
-// answer with the number of bytes that they managed.
+// One open file of at most 1 GiB. Failures to open it throw the catalogue's text; reading and
+// writing answer with the number of bytes that they managed.
 class File {
 public:
     enum class Access { Read, Write, ReadAndWrite };

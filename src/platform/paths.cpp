@@ -13,6 +13,7 @@
 
 #include "platform/folder_changes.h"
 #include "platform/path_finder.h"
+#include "platform/raw_file.h"
 #include "platform/system_text.h"
 
 namespace {
@@ -122,7 +123,8 @@ std::FILE* OpenFile(std::string_view name, const char* mode) {
 
 bool ReadWholeFile(std::string_view name, std::string& content) {
     content.clear();
-    std::FILE* file = OpenFile(name, "rb");
+    std::uint64_t size = 0;
+    std::FILE* file = OpenInPlace(name, false, false, size);
     if (!file) return false;
     char buffer[65536];
     std::size_t count;
@@ -137,6 +139,12 @@ bool HasContent(std::string_view name, std::string_view content) {
     std::string there;
     return std::cmp_equal(GetFileStamp(ResolvePath(name)).size, content.size()) &&
            ReadWholeFile(name, there) && there == content;
+}
+
+bool HaveSameContent(std::string_view name, std::string_view other) {
+    std::string content;
+    return GetFileStamp(ResolvePath(name)).size == GetFileStamp(ResolvePath(other)).size &&
+           ReadWholeFile(name, content) && HasContent(other, content);
 }
 
 bool CreateFolder(std::string_view name) {

@@ -83,6 +83,7 @@ bool ListFolder(std::string_view folder, std::string_view pattern,
 std::FILE* OpenFile(std::string_view name, const char* mode);
 bool ReadWholeFile(std::string_view name, std::string& content);
 bool HasContent(std::string_view name, std::string_view content);
+bool HaveSameContent(std::string_view name, std::string_view other);
 
 // These return whether they did it, with errno telling why not.
 bool CreateFolder(std::string_view name);   // with the folders above it; true when it exists

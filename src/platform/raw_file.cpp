@@ -11,6 +11,7 @@
 #include "platform/paths.h"
 
 std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::uint64_t& size) {
+    constexpr off_t most = 1 << 30;
     const std::string path = ResolvePath(name);
     const int access = writable ? O_RDWR : O_RDONLY;
     const int handle = create ? OpenToWrite(path, access) : open(path.c_str(), access | O_CLOEXEC);
@@ -21,7 +22,7 @@ std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::u
         reason = errno;
     } else if (S_ISDIR(status.st_mode)) {
         reason = EISDIR;
-    } else if (status.st_size > UINT32_MAX) {
+    } else if (status.st_size > most) {
         reason = EFBIG;
     }
     std::FILE* file = reason == 0 ? fdopen(handle, writable ? "r+b" : "rb") : nullptr;

@@ -30,10 +30,9 @@ std::string MakeUserFolder(const char* name) {
 
 // Nobody may be in both places afterwards, or there would be two of him.
 void MoveFile(const std::string& from, const std::string& to) {
-    std::string content;
     if (FileExists(to)) {
         // A move that was stopped halfway leaves the same file in both places.
-        if (ReadWholeFile(from, content) && HasContent(to, content)) DeleteOneFile(from);
+        if (HaveSameContent(from, to)) DeleteOneFile(from);
     } else if (!RenameDurably(from, to) && FileExists(from)) {
         DeleteOneFile(to);
     }

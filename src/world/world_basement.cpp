@@ -209,9 +209,7 @@ void World::ImportFromPorch() {
                     home = inbox;
                 }
             }
-            std::string content;
-            if (isKept ||
-                (ReadWholeFile(porch + file, content) && HasContent(home + name, content))) {
+            if (isKept || HaveSameContent(porch + file, home + name)) {
                 DeleteOneFile(porch + file);
             } else {
                 // What can't be put back stays here for the next load.

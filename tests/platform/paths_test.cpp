@@ -145,6 +145,16 @@ TEST(Paths, ListsByUpperCasedName) {
     EXPECT_EQ(ListNames(folder.Path("missing"), "*"), "none");
 }
 
+// A friend's world may hold one that takes no room on the disk, and would fill the memory.
+TEST(Paths, ReadsNoFileThatIsHugeOnPaper) {
+    const TemporaryFolder folder;
+    folder.Write("a", "text");
+    std::string content;
+    EXPECT_TRUE(ReadWholeFile(folder.Path("a"), content));
+    std::filesystem::resize_file(folder.Path("a"), std::uintmax_t{2} << 30);
+    EXPECT_FALSE(ReadWholeFile(folder.Path("a"), content));
+}
+
 TEST(Paths, MatchesPatterns) {
     const struct {
         const char* name;
