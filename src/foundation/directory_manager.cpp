@@ -74,11 +74,6 @@ std::vector<Place>& GetPlaces(std::int32_t kind) {
     return TheDirectories().places.at(static_cast<std::size_t>(kind));
 }
 
-// In the letters that it has on the disk.
-std::string CompletePath(const std::string& name) {
-    return AbsolutePath(ResolvePath(name));
-}
-
 bool IsAmong(const std::vector<std::string>& folders, const std::string& folder) {
     return std::ranges::any_of(
         folders, [&](const std::string& other) { return IsSamePlace(folder, other); });
@@ -245,10 +240,10 @@ bool DirectoryManager::HasFolder(const std::string& folder) {
 }
 
 bool DirectoryManager::IsInGame(const std::string& path) {
-    const std::string file = CompletePath(path);
+    const std::string file = RealPath(path);
     return std::ranges::any_of(TheDirectories().searched, [&](const auto& folders) {
         return std::ranges::any_of(folders, [&](const std::string& folder) {
-            return file.starts_with(WithSeparator(CompletePath(folder)));
+            return file.starts_with(WithSeparator(RealPath(folder)));
         });
     });
 }

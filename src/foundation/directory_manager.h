@@ -67,7 +67,7 @@ public:
     static bool IsMainFolder(const std::string& folder);
     // Whether a folder is one of all these, whatever name or link leads there.
     static bool HasFolder(const std::string& folder);
-    // Whether a complete path lies in one of all these folders.
+    // Whether a path lies in one of all these folders, also when the links in it are followed.
     static bool IsInGame(const std::string& path);
     // The folder of the player's data; empty when it is kept in the installation.
     static std::string GetUserDataRoot();

@@ -200,6 +200,11 @@ std::string AbsolutePath(std::string_view name) {
     return NormalisePath(WithSeparator(WorkingFolder()).append(name));
 }
 
+std::string RealPath(std::string_view name) {
+    std::error_code error;
+    return std::filesystem::weakly_canonical(AbsolutePath(ResolvePath(name)), error);
+}
+
 std::string LastSystemErrorText() {
     return std::generic_category().message(errno);
 }

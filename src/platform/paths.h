@@ -95,6 +95,8 @@ std::string WorkingFolder();
 bool ChangeWorkingFolder(std::string_view name);
 // The complete path of a name, "." and ".." removed; the name need not exist.
 std::string AbsolutePath(std::string_view name);
+// The same, but where the links on the way lead to.
+std::string RealPath(std::string_view name);
 
 // The system's own words for the last failure of this thread.
 std::string LastSystemErrorText();

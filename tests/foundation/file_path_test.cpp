@@ -227,11 +227,16 @@ TEST(FilePath, OutsideTheGameIsLookedForInIt) {
     own.Write("ball.s16", "");
     const GameFolder game;
     game.Write("Images/ball.s16", "");
+    std::filesystem::create_directory(game.Path("My Worlds/Gift"));
+    std::filesystem::create_symlink(own.Path("private.s16"), game.Path("My Worlds/Gift/x.s16"));
+    const std::string inItself =
+        "../" + game.Path().substr(own.Path().rfind('/', own.Path().size() - 2) + 1);
     const struct {
         std::string name, location;
     } rows[] = {{own.Path("private.s16"), "./Images/private.s16"},
                 {own.Path("ball.s16"), "./Images/ball.s16"},
                 {"Images/../../x.s16", "./Images/x.s16"},
+                {inItself + "My Worlds/Gift/x.s16", "./Images/x.s16"},
                 {game.Path("images/BALL.s16"), game.Path("images/BALL.s16")}};
     std::stringstream stream;
     {
