@@ -240,12 +240,20 @@ bool DirectoryManager::HasFolder(const std::string& folder) {
 }
 
 bool DirectoryManager::IsInGame(const std::string& path) {
-    const std::string file = RealPath(path);
+    const std::string place = WithSeparator(RealPath(path));
     return std::ranges::any_of(TheDirectories().searched, [&](const auto& folders) {
         return std::ranges::any_of(folders, [&](const std::string& folder) {
-            return file.starts_with(WithSeparator(RealPath(folder)));
+            return place.starts_with(WithSeparator(RealPath(folder)));
         });
     });
+}
+
+bool DirectoryManager::IsOfGifts(const std::string& path) {
+    const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
+    for (std::int32_t kind = DirectoryKind::Sounds; kind < DirectoryKind::Count; ++kind)
+        if (GetKind(kind).split == Split::Twin && IsAmong(GetFolders(kind), folder))
+            return !IsMainFolder(folder);
+    return false;
 }
 
 std::string DirectoryManager::GetUserDataRoot() {

@@ -67,8 +67,10 @@ public:
     static bool IsMainFolder(const std::string& folder);
     // Whether a folder is one of all these, whatever name or link leads there.
     static bool HasFolder(const std::string& folder);
-    // Whether a path lies in one of all these folders, also when the links in it are followed.
+    // Whether a path is or lies in one of all these folders, also when its links are followed.
     static bool IsInGame(const std::string& path);
+    // Whether a file lies in a folder that gifts fill, as settings, scripts and worlds don't.
+    static bool IsOfGifts(const std::string& path);
     // The folder of the player's data; empty when it is kept in the installation.
     static std::string GetUserDataRoot();
 

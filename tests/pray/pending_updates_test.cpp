@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pray/install/newer_versions.h"
 #include "support/game_folder.h"
 
 namespace {
@@ -94,6 +95,21 @@ TEST_F(PendingUpdates, ListsAreReadWithCare) {
     WriteManifest(std::string(firstLine) + "../secret\nImages/stolen.bmp\nkey\n");
     PendingAssetUpdates::ApplyAtStartup();
     EXPECT_FALSE(game.Has("Images/stolen.bmp"));
+    // Both lists may have come with an add-on.
+    const TemporaryFolder own;
+    own.Write("diary", "mine");
+    game.Write(folder + std::string("1_a"), "new");
+    WriteManifest("1_a\n" + own.Path("diary") + "\n");
+    PendingAssetUpdates::ApplyAtStartup();
+    // Who replaces a link leaves alone what it leads to.
+    std::filesystem::create_symlink(own.Path("diary"), game.Path("Images/link.bmp"));
+    ASSERT_TRUE(PendingAssetUpdates::Defer({{"Images/link.bmp", "new"}}));
+    PendingAssetUpdates::ApplyAtStartup();
+    EXPECT_EQ(game.Read("Images/link.bmp"), "new");
+    game.Write("Images/a.bmp", "");
+    game.Write("newer_versions.txt", own.Path("diary") + "\nImages/a.bmp\nanother\n");
+    NewerVersions::DropOutdated();
+    EXPECT_EQ(own.Read("diary"), "mine");
     // A name must not bring lines of its own.
     EXPECT_FALSE(PendingAssetUpdates::Defer({{"Images/a\nuser.cfg\nb.bmp", "new"}}));
 

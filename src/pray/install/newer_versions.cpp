@@ -76,6 +76,8 @@ void NewerVersions::DropOutdated() {
         if (version.newer == version.installed) return false;
         const std::string digest = DigestOf(version.installed);
         if (digest.empty() || digest == version.digest) return false;
+        // The list may have come with an add-on.
+        if (!DirectoryManager::IsOfGifts(version.newer)) return true;
         PendingAssetUpdates::Drop(version.newer);
         return DeleteOneFile(version.newer) || !FileExists(version.newer);
     });

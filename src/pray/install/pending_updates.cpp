@@ -66,7 +66,9 @@ std::optional<Updates> ReadManifest() {
     Updates updates;
     for (std::size_t i = hasGroups ? 1 : 0; i + step <= lines.size(); i += step) {
         const Update update{lines[i], lines[i + 1], lines[hasGroups ? i + 2 : i]};
-        if (IsPlainName(update.stagedName) && !update.targetPath.empty()) updates.push_back(update);
+        // The list may have come with an add-on.
+        if (IsPlainName(update.stagedName) && DirectoryManager::IsOfGifts(update.targetPath))
+            updates.push_back(update);
     }
     return updates;
 }
