@@ -73,9 +73,11 @@ bool Catalogue::AddGuest(const std::string& name, Tag&& tag, bool isOriginal) {
     const bool isSameFile = known.file == tag.file;
     if (!isSameFile && !tag.isOverride) return known.strings == tag.strings;
     if (!isSameFile || !isOriginal) std::swap(known, tag);
-    // Scripts, and the engine, may ask for more texts than the new ones are.
-    for (std::size_t i = known.strings.size(); i < tag.strings.size(); ++i)
-        known.strings.push_back(std::move(tag.strings[i]));
+    // Scripts, and the engine, may ask for more texts than the new ones are. An empty one is none:
+    // a script that looked for it in another text would find it in each.
+    known.strings.resize(std::max(known.strings.size(), tag.strings.size()));
+    for (std::size_t i = 0; i < tag.strings.size(); ++i)
+        if (known.strings[i].empty()) known.strings[i] = std::move(tag.strings[i]);
     if (!known.isOverride) known.count = static_cast<std::int32_t>(known.strings.size());
     return true;
 }

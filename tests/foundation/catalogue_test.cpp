@@ -138,6 +138,7 @@ TEST(Catalogue, GuestsLeaveTheGameWhatItHas) {
         {"TAG \"toy\" \"a\"", "toy", "1a"},
         {"TAG \"words\" \"a\" \"b\" \"c\"", "words", "2xy"},
         {"TAG OVERRIDE \"words\" \"a\"", "words", "1ay"},
+        {"TAG OVERRIDE \"words\" \"\" \"b\"", "words", "2xb"},
         {"TAG OVERRIDE \"build_number\" \"a\"", "build_number", "17"},
         {"TAG \"pray_new\" \"a\"", "pray_new", ""},
         {"TAG OVERRIDE \"Agent Categories\" \"a\" \"b\"", "Agent Categories", "2ab"},
