@@ -23,6 +23,8 @@ constexpr std::string_view tables[] = {
     // The world and its files
     "Navigable CA Indices", "Super-Navigable CA Indices", "Pointer Information",
     "Pray System File Extensions", "export_extra_extension",
+    // The genomes of who comes to a new one. Its scripts read them.
+    "Founders",
     // The screen
     "progress_indicators", "build_number", "port_number"};
 
