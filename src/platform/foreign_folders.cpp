@@ -19,7 +19,8 @@ bool LeadsToForeign(const std::string& path, const std::vector<std::string>& sig
     for (; entry != end(entry); entry.increment(error)) {
         const std::string name = entry->path().filename();
         const auto begins = [&](const std::string& sign) { return name.starts_with(sign); };
-        if (std::ranges::any_of(signs, begins)) return true;
+        // A folder may have the name of a user, which scripts choose.
+        if (entry->is_regular_file(error) && std::ranges::any_of(signs, begins)) return true;
         isEmpty = false;
     }
     return isEmpty;

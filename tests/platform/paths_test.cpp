@@ -101,6 +101,7 @@ TEST(Paths, OfForeignFoldersStayInThem) {
     own.Write("Vale/save of today", "");
     own.Write("New/save", "");
     own.Write("scripts/start", "");
+    own.Write("scripts/save/of a user", "");
     game.Write("Worlds/Gift/Journal/note", "");
     namespace fs = std::filesystem;
     const std::string gift = game.Path("Worlds/Gift/");
