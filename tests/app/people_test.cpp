@@ -8,6 +8,7 @@
 
 #include "pray/pray_file.h"
 #include "pray/pray_manager.h"
+#include "pray/string_int_group.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
 
@@ -196,8 +197,8 @@ TEST(People, TravelByBalloon) {
 TEST(People, UnpackParcels) {
     InProcessOfItsOwn([] {
         const StarterWorld world(1);
-        PrayManager::Instance().extensions = {"agent"};
-        PrayManager::Instance().FindFolders();
+        PrayManager::Instance().extensions = {"agent", "warp"};
+        PrayManager::Instance().FindFolders("./ann/Warp In/");
         const std::string shelf = "rtar 2 62 1 ";
         // A damaged one isn't unpacked, so that a sound one lies there when it comes.
         const std::string file = "My Agents/pinwheel.agent";
@@ -225,6 +226,11 @@ TEST(People, UnpackParcels) {
             world.Tick(3 * second);
             EXPECT_EQ("0", world.Ask(shelf + "outv pose")) << version;
         }
+        // What somebody else has sent is no parcel.
+        world.game.Write("ann/Warp In/1T1-2+0.warp",
+                         "PRAY" + PackPrayChunk("Sweets", "AGNT", StringIntGroup().Write()));
+        world.Tick(3 * second);
+        EXPECT_EQ("20", world.Ask("outv pray coun \"AGNT\" " + shelf + "outv pose"));
         // One that can't be unpacked leaves the others their turn.
         const std::string parcel =
             "\"Agent Type\" 0\n\"Script Count\" 1\n\"Script 1\" \"stop\"\n\"Dependency Count\" ";
