@@ -6,6 +6,7 @@
 
 #include "agents/agent_manager.h"
 #include "app/app.h"
+#include "display/main_camera.h"
 #include "foundation/random.h"
 #include "script/request.h"
 #include "support/game_folder.h"
@@ -31,7 +32,10 @@ public:
         std::srand(seed);
         if (!App::DoLoadWorld("Vale")) throw std::runtime_error("The starter game can't begin");
     }
-    ~StarterWorld() { App::CloseWorld(); }
+    ~StarterWorld() {
+        App::CloseWorld();
+        MainCamera::Destroy();
+    }
 
     static void Tick(int count = 1) {
         for (; count > 0; --count)
