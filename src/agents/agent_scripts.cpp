@@ -249,7 +249,7 @@ void Agent::ReportRunError(const std::exception& error) {
     Dialog dialog{.title = TextOrNothing("system_title", 0),
                   .text = report,
                   .buttons = {},
-                  .defaultButton = carryOn,
+                  .defaultButton = stop,
                   .answerUnseen = carryOn};
     for (const int caption : {0, 1, 2, 6, 8, 3})
         dialog.buttons.push_back(TextOrNothing("runtime_error", caption));

@@ -2,6 +2,7 @@
 #include "agents/script_event.h"
 #include "foundation/debug_aids.h"
 #include "foundation/error_message.h"
+#include "platform/dialogs.h"
 
 namespace {
 
@@ -97,6 +98,21 @@ TEST(AgentScripts, BeginAnewWhileTheyWaitForACall) {
     EXPECT_EQ(2, Variable(agent, 0));
     EXPECT_EQ(1, Variable(agent, 1));
     EXPECT_EQ(1, Variable(agent, 2));
+}
+
+// It would ask again and again.
+TEST(AgentScripts, EnterStopsAScriptThatFails) {
+    AgentWorld world;
+    world.Install(OfEvent(100), "loop divv ov00 0 ever");
+    static int asked;
+    asked = 0;
+    SetDialogAnswers([](const Dialog& dialog) {
+        ++asked;
+        return dialog.defaultButton;
+    });
+    RunEvent(world.Add({2, 1, 1}), 100);
+    world.Tick(5);
+    EXPECT_EQ(1, asked);
 }
 
 TEST(AgentScripts, GoOnWhileAgentsTouch) {
