@@ -153,6 +153,13 @@ void VEXOVar::CopyFrom(const VEXOVar& other) {
     }
 }
 
+void VEXOVar::StandFor(const VEXOVar& original) {
+    if (GetKind() != Kind::List) return;
+    list->identity = original.list->identity;
+    for (std::size_t i = 0; i < list->elements.size(); ++i)
+        list->elements[i].StandFor(original.list->elements[i]);
+}
+
 void VEXOVar::TakeFrom(VEXOVar& other) noexcept {
     kind = other.kind;
     stale = other.stale;

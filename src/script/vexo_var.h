@@ -99,8 +99,10 @@ public:
         return list->elements;
     }
     Sequence& GetList() { return const_cast<Sequence&>(std::as_const(*this).GetList()); }
-    // Another one for every list that was ever stored.
+    // Another one for every list that was ever stored, unless the copy stands for its original: a
+    // script that borrows the variables of another gives them back.
     std::uint64_t GetListIdentity() const { return list->identity; }
+    void StandFor(const VEXOVar& original);
 
     // Storing clears the stale mark. A velocity stays bound and takes numbers only.
     void SetInteger(std::int32_t value) {
@@ -153,7 +155,7 @@ private:
     struct List {
         explicit List(Sequence content) : elements(std::move(content)) {}
         Sequence elements;
-        const std::uint64_t identity = ++newest;
+        std::uint64_t identity = ++newest;
         static inline std::uint64_t newest = 0;
     };
 

@@ -43,6 +43,8 @@ TEST(Lists, LoopOverItems) {
          "123"},
         {"setm va00 {1 2} elst va01 va02 va00 addl va00 1 next", "List length cannot change",
          failed},
+        {"setm va00 {1 2} elst va01 va02 va00 setm va03 va00 setm va00 va03 next",
+         "List length cannot change", failed},
         {"setm va00 {1 2} elst va01 va02 va00 setm va00 {3 4} next", "List length cannot change",
          failed},
         {"setm va00 {1 2} elst va01 va02 va00 setm va00 {3 4} setm va00 {1 2} next",

@@ -12,6 +12,9 @@ TEST(VEXOFunction, RunsAndInstallsScripts) {
         {"outs vexo 0 0 5 \"x\" \"outv _p1_ outs _p2_\" 1 0 va00", "5x"},
         {"setv va00 1 outs vexo 0 0 0 0 \"addv va00 1 outv va00\" 1 0 va01 outv va00", "11"},
         {"setv va00 1 outs vexo 1 0 0 0 \"addv va00 1 outv va00\" 1 0 va01 outv va00", "22"},
+        {"setm va00 {{1 2}} elst va01 va02 elem va00 0 outs vexo 1 0 0 0 \"outv va01\" 0 0 va03 "
+         "next",
+         "12"},
         // Failures: as errors of the caller, or reported to it
         {"outs vexo 0 0 0 0 \"outv 1 endm divv va00 0\" 1 1 va00 outs va00", "###Division by zero"},
         {"outs vexo 0 0 0 0 \"divv va00 0\" 0 0 va00", "Division by zero", failed},
