@@ -32,7 +32,7 @@ std::unique_ptr<Pixel[]> Resample(const Pixel* pixels, Point oldSize, Point newS
     return result;
 }
 
-void ScaleBitmap(Bitmap& bitmap, float factor) {
+void ScaleBitmap(Bitmap& bitmap, float factor, PixelRoom& room) {
     const Point oldSize{bitmap.width, bitmap.height};
     constexpr int largest = 65535;
     const auto scale = [factor](int length) {
@@ -41,6 +41,7 @@ void ScaleBitmap(Bitmap& bitmap, float factor) {
     };
     const Point newSize{scale(oldSize.x), scale(oldSize.y)};
     if (newSize.x <= 0 || newSize.y <= 0 || newSize.x > largest || newSize.y > largest) return;
+    if (!room.Take(newSize.x, newSize.y)) return;
     if (bitmap.Is32Bit()) {
         const std::uint32_t* pixels = bitmap.GetDecodedPixels();
         if (!pixels) return;
@@ -162,8 +163,9 @@ void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t p
     const std::int32_t shownPose = image->GetPose();
     if (!CloneImage(false)) return;
     if (Gallery* gallery = image->GetGallery()) {
+        PixelRoom room;
         for (std::uint32_t i = 0; i < gallery->GetCount(); ++i)
-            ScaleBitmap(*gallery->GetBitmap(i), factor);
+            ScaleBitmap(*gallery->GetBitmap(i), factor, room);
     }
     image->SetPose(shownPose);
     TakeImageSize();

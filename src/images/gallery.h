@@ -16,6 +16,20 @@
 // Worlds of two of the three dialects name images that aren't there, and are shown others instead.
 bool ToleratesMissingImages();
 
+// What is packed or enlarged may fill any memory, however small the file is. No game shows pictures
+// of this size in all.
+class PixelRoom {
+public:
+    bool Take(std::int32_t width, std::int32_t height) {
+        left -= std::int64_t{width} * height;
+        return left >= 0;
+    }
+    bool Take(const Bitmap& image) { return Take(image.width, image.height); }
+
+private:
+    std::int64_t left = 1 << 27;
+};
+
 // Whoever fills in the images of a gallery when somebody asks for them.
 class PictureFiller {
 public:

@@ -21,20 +21,6 @@ std::vector<std::uint8_t> ReadFile(const std::string& path) {
     return bytes;
 }
 
-// What is packed may fill any memory when it is drawn, however small the file is. No game shows
-// pictures of this size in all.
-class PixelRoom {
-public:
-    bool Take(std::int32_t width, std::int32_t height) {
-        left -= std::int64_t{width} * height;
-        return left >= 0;
-    }
-    bool Take(const Bitmap& image) { return Take(image.width, image.height); }
-
-private:
-    std::int64_t left = 1 << 27;
-};
-
 // Reads the header of image i of a sprite file, and finds its PNG stream.
 std::span<const std::uint8_t> FindImage(std::span<const std::uint8_t> file, std::uint32_t i,
                                         Bitmap& image) {

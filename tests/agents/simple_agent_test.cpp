@@ -57,6 +57,14 @@ TEST_F(SimpleAgentTest, AnimatesAndLoops) {
     EXPECT_TRUE(agent.IsAnimationOver(0));
 }
 
+TEST_F(SimpleAgentTest, GrowsForGoodAsFarAsItsPicturesFitIntoMemory) {
+    for (const auto& [factor, width] : {std::pair{3.0f, 33}, {1000.0f, 11}}) {
+        SimpleAgent& agent = Add();
+        agent.SetScaleFactor(-1, factor, 0);
+        EXPECT_EQ(width, agent.GetWidth());
+    }
+}
+
 TEST_F(SimpleAgentTest, ClicksGoRound) {
     SimpleAgent& agent = Add();
     agent.clickAction = 3;
