@@ -648,6 +648,11 @@ def label():
     return [svg(200, 26, "")]
 
 
+def blnk():
+    """A transparent pixel, which PAT: CHAR shows."""
+    return [svg(1, 1, "")]
+
+
 def speech():
     """The line on which the player writes what he says, and the bubbles of creatures, for one line to three."""
     line = '<rect x="1.5" y="1.5" width="477" height="29" rx="14" fill="#fffdf4" fill-opacity=".92" stroke="#8a7a55" stroke-width="2"/>'
@@ -701,7 +706,7 @@ def balloon():
 
 
 SPRITES = {f.__name__: f for f in
-           (apple, ball, balloon, basket, bed, bell, berry, board, bush, button, butterfly, chart, cloud, cursor, daylight,
+           (apple, ball, balloon, basket, bed, bell, berry, blnk, board, bush, button, butterfly, chart, cloud, cursor, daylight,
             dewcup, doll, egg, ember, feeling, firefly, flower, gate, hand, hint, honey, label, lantern, letters, lever, mushroom, nut,
             paper, parcels, pause, paw, progress, question, rope, slate, snail, sound, speech, spot, starmoss, tag, thistle, turnip, wasp, welcome, whirl)}
 # What the game has in its journal, for other games: see PRAY MAKE.

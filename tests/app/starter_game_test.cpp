@@ -90,6 +90,8 @@ TEST(StarterGame, EverythingAnswers) {
         game.Ask("enum 0 0 0 setv va00 bhvr andv va00 " + bit + " doif va00 eq " + bit +
                  " mesg writ targ " + std::to_string(message) + " endi next");
     }
+    // It needs a picture of the game.
+    game.Ask("new: comp 2 99 1 \"ball\" 1 0 1 pat: char 1 kill targ");
     game.Ask("wspd 1 setv game \"done\" wtik addv game \"done\" 60");
     game.WaitUntil("wtik gt game \"done\"");
     EXPECT_EQ(0, game.End(SIGTERM)) << game.GetOutput();
