@@ -44,20 +44,26 @@ void CompoundPart::UpdatePosition(Vector2 agentPosition) {
 
 void CompoundPart::SetPlane(std::int32_t principalPlane) {
     const std::int32_t plane = ToInt32(std::int64_t{principalPlane} + planeOffset);
-    for (EntityImage* each : {image.get(), upperImage.get()}) {
+    for (EntityImage* each : GetImages()) {
         if (each) each->SetPlane(plane);
     }
 }
 
+std::array<EntityImage*, 2> CompoundPart::GetImages() const {
+    if (Is(camera)) return {upperImage.get(), image.get()};
+    return {image.get(), upperImage.get()};
+}
+
 void CompoundPart::RestoreOrder() {
-    if (upperImage) upperImage->SetPlane(upperImage->GetPlane());
+    if (EntityImage* front = GetImages().back()) front->SetPlane(front->GetPlane());
 }
 
 // ---- Looks --------------------------------------------------------------------------------------
 
 void CompoundPart::ChangeImages(const ImageChange& change) {
-    if (image) change(*image);
-    if (upperImage) change(*upperImage);
+    for (EntityImage* each : GetImages()) {
+        if (each) change(*each);
+    }
 }
 
 void CompoundPart::ApplyTint(const TintManager* tint, bool onlyCurrentFrame) {
@@ -151,6 +157,7 @@ void CameraPart::UpdatePosition(Vector2 agentPosition) {
 template <class Record>
 void CameraPart::Describe(Record& r) {
     r.Own(upperImage);
+    if (r.Reading()) RestoreOrder();
 }
 
 DERIVED_PERSISTENT_RECORD(CameraPart, CompoundPart)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -26,8 +27,8 @@ struct PartPicture {
 // One of the images that make up a compound agent, at a place and on a plane that are relative to
 // the agent's. Its agent owns it and alone moves and changes it.
 //
-// Some kinds of parts show a second picture over the first: what a camera sees, a text, a graph.
-// Whatever happens to the first happens to that one too.
+// Some kinds of parts show a second picture over the first: a text, a graph. What a camera sees
+// lies under it. Whatever happens to the first happens to that one too.
 class CompoundPart : public PersistentObject {
 public:
     CompoundPart() = default;
@@ -62,7 +63,7 @@ public:
     void UncloneImage();
     // Each flag turns the part unless its own does, too.
     void TurnWithAgent(bool agentMirrored, bool agentFlipped);
-    // After the first picture was shown anew, which puts it in front.
+    // After one of the pictures was shown anew, which puts it in front.
     void RestoreOrder();
 
     // False when the animation can't be shown; the old one goes on then.
@@ -83,12 +84,15 @@ public:
     bool flipped = false;
 
 protected:
+    // From the back to the front; either may be null.
+    std::array<EntityImage*, 2> GetImages() const;
+
     std::unique_ptr<EntityImage> image;
     std::unique_ptr<EntityImage> upperImage;  // null for most kinds
     std::int32_t partFlags = plain;
 };
 
-// What a camera in the world sees, over an image such as a frame.
+// What a camera in the world sees, behind an image such as a frame.
 class CameraPart : public CompoundPart {
 public:
     CameraPart() { partFlags = plain | camera; }

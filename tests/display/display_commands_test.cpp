@@ -146,6 +146,19 @@ TEST_F(DisplayCommandTest, TellWhatCamerasInsideTheWorldShow) {
           "1 3000"}});
 }
 
+TEST_F(DisplayCommandTest, AFrameIsInFrontOfWhatItsCameraSees) {
+    CheckScripts(
+        {{"new: comp 1 1 1 \"dot\" 1 0 10 mvto 300 300 pat: cmra 1 \"dot\" 0 40 0 1 25 10 25 10 "
+          "scam targ 1 cmra 3100 3100 0",
+          ""}});
+    for (const std::string change : {"", "plne 20", "show 0 show 1", "part 1 gall \"dot\" 0",
+                                     "seta va00 twin targ 0 kill targ"}) {
+        CheckScripts({{"rtar 1 1 1 " + change, ""}});
+        EXPECT_EQ(Sketch(RenderWindow(), {238, 205, 267, 206}), "rrggggggggggggggggggggbbbbbrr\n")
+            << change;
+    }
+}
+
 // The button that closes a window may save the world in the same moment.
 TEST_F(DisplayCommandTest, AWorldOpensWhoseCamerasWereToGo) {
     CheckScripts({{"new: comp 1 1 1 \"dot\" 1 0 0 pat: cmra 1 \"\" 0 0 0 0 200 100 200 100", ""}});

@@ -151,7 +151,7 @@ void CompoundHandlers::Command_PAT_FXDC(VEXOMachine& machine) {
 HELP(CompoundHandlers, Command_PAT_CMRA) =
     "Adds a part to the compound agent @#TARG@ that shows what a camera of its own sees: "
     "viewWidth by viewHeight pixels of the world.  It is drawn cameraWidth by cameraHeight pixels "
-    "large, at most as large as the view, over a picture such as a frame; a blank overlay_sprite "
+    "large, at most as large as the view, behind a picture such as a frame; a blank overlay_sprite "
     "is none.  Choose the camera with @#SCAM@ to move it.";
 void CompoundHandlers::Command_PAT_CMRA(VEXOMachine& machine) {
     NewPart part(machine);
