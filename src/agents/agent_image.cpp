@@ -5,6 +5,7 @@
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "display/main_camera.h"
+#include "foundation/error_message.h"
 #include "foundation/numbers.h"
 #include "images/gallery.h"
 #include "map/map.h"
@@ -175,7 +176,10 @@ void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::in
     EntityImage* shown = GetPartImage(part);
     if (!shown || file.GetLocation() == shown->GetGalleryName()) return;
     const std::int32_t pose = shown->GetPose();
-    if (!shown->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0)) return;
+    if (!shown->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0)) {
+        ErrorMessageHandler::Show("display_engine", 1, "Agent::ChangeGallery", file.GetLocation());
+        return;
+    }
     shown->SetPose(pose);
     // Like a new picture, it lies in front of those that share its plane.
     shown->SetPlane(shown->GetPlane());

@@ -367,6 +367,7 @@ TEST_F(AgentCommandTest, NameVariables) {
 
 TEST_F(AgentCommandTest, ChangeTheLook) {
     game.Write("Images/stone.s16", MakeS16(std::vector(4, Drawing(16, 8, 0xFF808080))));
+    game.Write("Images/damaged.s16", "damaged");
     CheckScripts({
         {ball + "outv show show 0 outv show show 1 outv show", "101"},
         {ball + "mira 5 outv mira flip 1 outv flip mira 0 outv mira", "110"},
@@ -378,6 +379,7 @@ TEST_F(AgentCommandTest, ChangeTheLook) {
         {"outv ontv null 0", "error 9", failed},
         {ball + "pose 2 gall \"Stone\" 0 outs gall outv pose outv wdth outv hght", "stone2168"},
         {ball + "gall \"nowhere\" 0 outs gall", "ball\nno gallery", failed},
+        {ball + "gall \"damaged\" 0 outs gall", "ball\nno gallery", failed},
         {ball + "pose 3 gall \"stone\" 4", "", failed},
         {"targ pcls ncls null 2 7 1 2 7 1 targ twin targ 0 outs gall outv pose", "ball3"},
         {ball + "imge \"../outside\"", "The agent's images can't be saved", failed},
