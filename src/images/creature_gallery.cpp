@@ -110,6 +110,9 @@ void CreatureGallery::TakePart(std::size_t number, const std::string& path,
         // The creature would show the pictures of the next part there.
         failed = true;
         ErrorMessageHandler::Show("gallery_error", 1, "CreatureGallery::BuildGalleries", path);
+    } else if (!taken.gallery->IsCompressed() && !(taken.gallery->flags & ImagesArePNG)) {
+        failed = true;
+        RefuseOldFormat(path);
     }
 }
 

@@ -16,6 +16,9 @@
 // Worlds of two of the three dialects name images that aren't there, and are shown others instead.
 bool ToleratesMissingImages();
 
+// Tells the user of a file for creatures that was made for an engine long gone. Answers false.
+bool RefuseOldFormat(const std::string& path);
+
 // What is packed or enlarged may fill any memory, however small the file is. No game shows pictures
 // of this size in all.
 class PixelRoom {

@@ -59,17 +59,6 @@ bool AttachImage(std::span<const std::uint8_t> file, std::uint32_t i, Bitmap& im
     return true;
 }
 
-// Tells the user of a file that was made for an engine long gone.
-bool RefuseOldFormat(const std::string& path) {
-    const std::string text = path +
-                             "\n\nThis file is using the old compressed file format.\n"
-                             "You need Ivo's sprite builder!";
-    if (!GatheredErrors::Add(text)) {
-        ShowDialog({.title = "CompressedGallery::InitBitmaps", .text = text, .buttons = {"OK"}});
-    }
-    return false;
-}
-
 void CopyS16Pixels(std::span<const std::uint8_t> file, Bitmap& image) {
     const std::size_t area =
         static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.height);
@@ -85,6 +74,16 @@ void CopyS16Pixels(std::span<const std::uint8_t> file, Bitmap& image) {
 }
 
 }  // namespace
+
+bool RefuseOldFormat(const std::string& path) {
+    const std::string text = path +
+                             "\n\nThis file is using the old compressed file format.\n"
+                             "You need Ivo's sprite builder!";
+    if (!GatheredErrors::Add(text)) {
+        ShowDialog({.title = "CompressedGallery::InitBitmaps", .text = text, .buttons = {"OK"}});
+    }
+    return false;
+}
 
 std::uint32_t Gallery::ReadCount() const {
     return ReadNumber<std::uint16_t>(data, 4);

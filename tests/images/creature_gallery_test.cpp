@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "foundation/error_message.h"
 #include "images/picture_files.h"
 #include "images/shared_gallery.h"
 #include "images/tint_manager.h"
@@ -172,6 +173,16 @@ TEST_F(CreatureGalleryTest, TakesDamagedFilesAsFarAsTheyGo) {
         joined.GetBitmap(i)->GetRGBA(pixels.data());
     }
     EXPECT_EQ(joined.GetBitmap(gallery.GetFirstImages()[2])->width, 22);
+}
+
+TEST_F(CreatureGalleryTest, NamesAFileOfTheOldFormat) {
+    CreatureGallery gallery(folder.Path(), 1, "abc");
+    LoadParts(gallery);
+    folder.Write("old.c16", MakeS16(DrawPart(2)));
+    const GatheredErrors errors;
+    gallery.TakePart(2, folder.Path("old.c16"), TintParams());
+    EXPECT_TRUE(gallery.HasFailed());
+    EXPECT_NE(errors.text.find(folder.Path("old.c16")), std::string::npos) << errors.text;
 }
 
 // Other programs leave room between the headers and the pixels.
