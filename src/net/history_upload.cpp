@@ -13,10 +13,15 @@ bool IsUploadable(const LifeEvent& event) {
     return event.type >= 0 && event.type < 18 && (types >> event.type & 1) != 0;
 }
 
+bool HasNewHeader(const CreatureHistory& history) {
+    return history.headerUploadPending || history.name != history.networkReference;
+}
+
 bool HasNews(const CreatureHistory& history) {
-    return history.headerUploadPending ||
+    return HasNewHeader(history) ||
            std::any_of(history.events.begin(), history.events.end(), [](const LifeEvent& event) {
-               return event.uploadPending && IsUploadable(event);
+               const bool hasNewText = event.userText != event.uploadReference;
+               return (event.uploadPending || hasNewText) && IsUploadable(event);
            });
 }
 
@@ -122,7 +127,7 @@ void HistoryUpload::Update(CParlixClient& client, HistoryStore& histories) {
     if (!history.warpVeteran || !HasNews(history)) return;
     StampUser(history, FormatUserId(client.GetUserId()));
     sent = WriteHistoryRecord(history);
-    const bool hasNews = history.headerUploadPending || !sent.texts.empty();
+    const bool hasNews = HasNewHeader(history) || !sent.texts.empty();
     if (!hasNews || sent.bytes.size() > largestRecord) return;
     start = Clock::now();
     underWay = client.UploadHistory(sent.bytes);

@@ -286,22 +286,30 @@ TEST(Online, TheServiceHearsOfALifeOnceAndThenWhatIsNew) {
     // It was made, born, and has left.
     EXPECT_EQ(records[0].substr(start.size() + 21, 4), std::string("\3\0\0\0", 4));
 
-    // A name is told with the next event.
+    // A name is told with the next event, or alone. So is what somebody writes about an event.
     ann.Ask("hist name \"" + moniker + "\" \"Fern\" hist evnt \"" + moniker + "\" 9 \"\" \"\"");
     records = await(2);
     ASSERT_EQ(records.size(), 2);
     EXPECT_EQ(records[1].substr(0, start.size() + 5), start + std::string("\0\1\0\0\0", 5));
     EXPECT_TRUE(records[1].ends_with(std::string("\4\0\0\0Fern\0\0\0\0", 12)));
+    ann.Ask("hist name \"" + moniker + "\" \"Moss\"");
+    ASSERT_EQ(await(3).size(), 3);
+    ann.Ask("hist utxt \"" + moniker + "\" 1 \"hello\"");
+    records = await(4);
+    ASSERT_EQ(records.size(), 4);
+    const std::string noEvents = start + std::string(5, '\0');
+    EXPECT_EQ(records[2], noEvents + std::string("\4\0\0\0Moss\0\0\0\0", 12));
+    EXPECT_EQ(records[3], noEvents + std::string("\0\0\0\0\1\0\0\0\5\0\0\0hello\1\0\0\0", 21));
 
     // The service takes 64 KiB at once.
     ann.Ask("inst setv va00 0 loop addv va00 1 hist evnt \"" + moniker +
             "\" 9 \"\" \"\" untl va00 eq 1000");
-    records = await(4);
-    ASSERT_EQ(records.size(), 4);
+    records = await(6);
+    ASSERT_EQ(records.size(), 6);
     const auto countEvents = [&](const std::string& record) {
         return std::uint8_t(record[start.size() + 1]) + 256 * record[start.size() + 2];
     };
-    EXPECT_EQ(countEvents(records[2]) + countEvents(records[3]), 1000);
+    EXPECT_EQ(countEvents(records[4]) + countEvents(records[5]), 1000);
 }
 
 TEST(Online, AWorldRemembersItsUser) {
