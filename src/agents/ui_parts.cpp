@@ -79,6 +79,8 @@ void UIButton::Describe(Record& r) {
     r.Int(hitOnOpaquePixels);
     r.List(normalAnimation, byte);
     r.List(hoverAnimation, byte);
+    // The hand may have gone since the button was saved or copied.
+    if (r.Reading()) isHovering = image && image->IsLastAnimation(hoverAnimation);
 }
 DERIVED_PERSISTENT_RECORD(UIButton, CompoundPart)
 

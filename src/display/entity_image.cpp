@@ -345,6 +345,11 @@ std::span<const std::uint8_t> EntityImage::GetAnimation() const {
     return std::span(animationFrames).first(static_cast<std::size_t>(animationLength));
 }
 
+bool EntityImage::IsLastAnimation(std::span<const std::uint8_t> frames) const {
+    return frames.size() <= animationFrames.size() &&
+           std::equal(frames.begin(), frames.end(), animationFrames.begin());
+}
+
 void EntityImage::SetFrameRate(std::uint8_t ticks) {
     if (ticks == 0) return;
     frameRate = ticks;

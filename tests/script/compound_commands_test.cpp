@@ -177,6 +177,17 @@ TEST_F(CompoundCommandTest, ClicksGoToThePartBelow) {
     EXPECT_EQ(1, variable(2));
 }
 
+TEST_F(CompoundCommandTest, AButtonThatWasSavedUnderTheHandKnowsWhenThatHasGone) {
+    CheckScripts({{panel + "pat: butt 1 \"ball\" 0 3 0 0 2 [2] 55 0 part 1 anim [1 255]", ""}});
+    inputEventQueue.SetMousePosition({110, 105});
+    Tick(4);
+    EXPECT_EQ(2, FindBalls().back().GetAgentReference().GetPose(1));
+    SaveAndLoad();
+    inputEventQueue.SetMousePosition({600, 300});
+    Tick(4);
+    EXPECT_EQ(1, FindBalls().back().GetAgentReference().GetPose(1));
+}
+
 TEST_F(CompoundCommandTest, TheFocusEndsWithItsPart) {
     for (const char* end : {"pat: kill 1", "kill targ"}) {
         CheckScripts({{text + "fcus", ""}});
