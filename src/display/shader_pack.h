@@ -25,6 +25,8 @@ public:
     // The same for all, and the setting is read again.
     static void FreeAll();
 
+    // Takes what a file holds. Answers what is wrong with it, or an empty text.
+    std::string Parse(std::string_view file);
     // Makes sure that there is DXBC. There is no compiler for it here, so only packs that bring it
     // have some.
     bool CompileHLSL(const std::string& name) const;
@@ -47,7 +49,5 @@ public:
 
 private:
     static std::string KeyOf(std::string name);
-    // What is wrong with the file, or an empty text.
-    std::string Parse(std::string_view file);
     void ParseMetadata(std::string_view data);
 };

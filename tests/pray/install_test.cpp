@@ -197,6 +197,9 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
     game.Write("Catalogue/game.catalogue",
                "TAG \"title\" \"a game\" TAG \"colours\" \"red\" \"blue\"");
     game.Write("Sounds/hop.wav", "hop");
+    game.Write(
+        "Shaders/glow.qvshad",
+        std::string("QVSHADPK\1\0\0\0\1\0\0\0\1\0\0\0\0\0\0\0SPV \x24\0\0\0\4\0\0\0code", 40));
     const auto list = [&] {
         std::map<std::string, std::string> files;
         for (const auto& file : std::filesystem::recursive_directory_iterator(game.Path())) {
@@ -223,6 +226,7 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
         {"toy.catalogue", "7", std::string(2 << 20, ' ')},
         {"toy.catalogue", "1", "TAG \"toy\" \"a toy\""},
         {"toy.vxs", "1", "quit"},
+        {"glow.qvshad", "12", "damaged"},
     };
     for (const auto& [name, category, content] : rows) {
         pray.AddChunkToFile(name, "FILE", game.Path("My Agents/a.agent"), content);

@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "display/shader_pack.h"
 #include "foundation/directory_manager.h"
 #include "foundation/strings.h"
 #include "heredity/genome.h"
@@ -49,6 +50,8 @@ bool IsDamaged(const std::string& name, std::int32_t directoryKind, const std::s
         return !HoldsCreature(content);
     if (directoryKind == DirectoryKind::BodyData && extension == "att")
         return !HoldsJoints(content);
+    if (directoryKind == DirectoryKind::Shaders && extension == "qvshad")
+        return !ShaderPack().Parse(content).empty();
     if (directoryKind != DirectoryKind::Sounds) return false;
     if (extension == SoundEnding::wave) return !LoadSound(AsBytes(content));
     if (extension == SoundEnding::midi) return !content.starts_with("MThd");
