@@ -223,6 +223,9 @@ void Agent::SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std:
     if (!shown) return;
     shown->SetDefaultSize(blockWidth, blockHeight);
     if (shown == GetMainImage()) TakeImageSize();
+    // Another agent may have had the picture cut already: this one can show all frames, too.
+    if (Gallery* gallery = shown->GetGallery(); gallery && gallery->isBMP)
+        GalleryReloaded(*gallery);
 }
 
 bool Agent::SaveImages(const std::string& path) const {

@@ -368,6 +368,8 @@ TEST_F(AgentCommandTest, NameVariables) {
 TEST_F(AgentCommandTest, ChangeTheLook) {
     game.Write("Images/stone.s16", MakeS16(std::vector(4, Drawing(16, 8, 0xFF808080))));
     game.Write("Images/damaged.s16", "damaged");
+    game.Write("Images/sheet.bmp", MakeBMP(Drawing(100, 90, 0xFF808080)));
+    const std::string sheet = "new: simp 2 7 1 \"sheet\" 1 0 1 blck 40 40 pose 3 outv pose ";
     CheckScripts({
         {ball + "outv show show 0 outv show show 1 outv show", "101"},
         {ball + "mira 5 outv mira flip 1 outv flip mira 0 outv mira", "110"},
@@ -380,6 +382,7 @@ TEST_F(AgentCommandTest, ChangeTheLook) {
         {ball + "pose 2 gall \"Stone\" 0 outs gall outv pose outv wdth outv hght", "stone2168"},
         {ball + "gall \"nowhere\" 0 outs gall", "ball\nno gallery", failed},
         {ball + "gall \"damaged\" 0 outs gall", "ball\nno gallery", failed},
+        {sheet + sheet, "33"},
         {ball + "pose 3 gall \"stone\" 4", "", failed},
         {"targ pcls ncls null 2 7 1 2 7 1 targ twin targ 0 outs gall outv pose", "ball3"},
         {ball + "imge \"../outside\"", "The agent's images can't be saved", failed},
