@@ -9,6 +9,7 @@
 #include "pray/pray_file.h"
 #include "pray/pray_manager.h"
 #include "pray/string_int_group.h"
+#include "support/full_disk.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
 
@@ -59,6 +60,19 @@ TEST(People, HatchWhileThereIsRoom) {
         world.Tick(minute);
         EXPECT_EQ("0", world.Ask(countDead));
         EXPECT_EQ("5", world.Ask("outv totl 4 1 0"));
+    });
+}
+
+TEST(People, HatchWhenTheDiskHasRoomForTheirGenes) {
+    InProcessOfItsOwn([] {
+        const StarterWorld world(1);
+        world.Ask("enum 2 2 1 setv ov00 1 next");
+        {
+            const FullDisk disk;
+            world.Tick(minute / 2);
+        }
+        world.Tick(2 * minute);
+        EXPECT_EQ("0 8", world.Ask("outv totl 2 2 1 outs \" \" outv totl 4 1 0"));
     });
 }
 

@@ -1,35 +1,15 @@
 #include <gtest/gtest.h>
-#include <sys/resource.h>
-
-#include <csignal>
 
 #include "creature/genome_files.h"
 #include "foundation/random.h"
 #include "script/plain_catalogue.h"
+#include "support/full_disk.h"
 #include "support/places.h"
 #include "support/temporary_folder.h"
 
 namespace {
 
 using namespace std::string_literals;
-
-// Lets no file grow while it lives.
-class FullDisk {
-public:
-    FullDisk() {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit none{10, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &none);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, handler);
-    }
-
-private:
-    rlimit before{};
-    void (*handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
-};
 
 class GenomeTest : public testing::Test {
 protected:
