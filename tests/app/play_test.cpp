@@ -13,7 +13,24 @@ using namespace std::chrono_literals;
 
 namespace {
 
-class Play : public testing::TestWithParam<bool> {};
+class Play : public testing::TestWithParam<bool> {
+protected:
+    Play() {
+        for (const char* program : {"tools/setup", "tools/build", "build/release/vivarions"})
+            WriteProgram(program, "");
+        for (const char* program : {"play", "tools/lay"})
+            fs::copy_file(SourceFolder() + "/" + program, folder.Path(program));
+    }
+    void WriteProgram(const std::string& name, const std::string& script) const {
+        folder.Write(name, "#!/bin/sh\n" + script);
+        fs::permissions(folder.Path(name), fs::perms(0755));
+    }
+    bool Start() const {
+        return std::system((folder.Path("play") + " >" + folder.Path("output")).c_str()) == 0;
+    }
+
+    const TemporaryFolder folder;
+};
 
 }  // namespace
 
@@ -21,26 +38,20 @@ class Play : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(AfterAFirstVersion, Play, testing::Bool());
 
 TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
-    const TemporaryFolder folder;
-    fs::copy_file(SourceFolder() + "/play", folder.Path("play"));
-    for (const char* program : {"tools/setup", "tools/build", "build/release/vivarions"}) {
-        folder.Write(program, "#!/bin/sh\n");
-        fs::permissions(folder.Path(program), fs::perms(0755));
-    }
-    const auto start = [&] {
-        EXPECT_EQ(0, std::system((folder.Path("play") + " >" + folder.Path("output")).c_str()));
-    };
     const auto longAgo = fs::file_time_type::clock::now() - 2h;
-    for (const char* file : {"Images/ball.c16", "Images/hand.c16", "Images/sky.c16",
-                             "Bootstrap/1 room/room.vxs", "Bootstrap/1 room/toys.vxs",
-                             "Bootstrap/gone.vxs", "Bootstrap/gone too.vxs", "user.cfg"}) {
+    for (const char* file :
+         {"Images/ball.c16", "Images/hand.c16", "Images/sky.c16", "Bootstrap/1 room/room.vxs",
+          "Bootstrap/1 room/toys.vxs", "Bootstrap/gone.vxs", "Bootstrap/gone too.vxs",
+          "machine.cfg", "user.cfg"}) {
         const std::string path = std::string("content/starter/") + file;
         folder.Write(path, "FullScreen 0");
         fs::last_write_time(folder.Path(path), longAgo);
     }
-    start();
+    EXPECT_TRUE(Start());
     if (GetParam()) {
         fs::remove(folder.Path("play-data/.laid"));
+        for (const auto& entry : fs::recursive_directory_iterator(folder.Path("play-data")))
+            fs::last_write_time(entry, longAgo);
         folder.Write("play-data/.scripts",
                      "./1 room/room.vxs\n./1 room/toys.vxs\n./gone.vxs\n./gone too.vxs\n");
         fs::last_write_time(folder.Path("play-data/.scripts"), longAgo + 1h);
@@ -51,12 +62,13 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     for (const char* file : {"1 room/room.vxs", "1 room/toys.vxs", "gone too.vxs", "own.vxs"})
         folder.Write(std::string("play-data/Bootstrap/") + file, "own");
     folder.Write("play-data/user.cfg", "FullScreen 1");
+    folder.Write("play-data/machine.cfg", "");  // as a full disk has left it
     folder.Write("content/starter/Bootstrap/1 room/room.vxs", "newer");
     folder.Write("content/starter/Images/sky.c16", "newer");
     fs::last_write_time(folder.Path("content/starter/Images/sky.c16"), longAgo);  // as when packed
     for (const char* file : {"gone.vxs", "gone too.vxs"})
         fs::remove(folder.Path(std::string("content/starter/Bootstrap/") + file));
-    start();
+    EXPECT_TRUE(Start());
     const struct {
         const char* file;
         const char* content;
@@ -72,6 +84,7 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
                 {"Bootstrap/gone.vxs~", ""},
                 {"Bootstrap/gone too.vxs", ""},
                 {"Bootstrap/gone too.vxs~", "own"},
+                {"machine.cfg", "FullScreen 0"},
                 {"user.cfg", "FullScreen 1\nSplitDirectory 0\n"}};
     for (const auto& row : rows)
         EXPECT_EQ(row.content, folder.Read(std::string("play-data/") + row.file)) << row.file;
