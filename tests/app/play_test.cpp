@@ -89,3 +89,10 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     for (const auto& row : rows)
         EXPECT_EQ(row.content, folder.Read(std::string("play-data/") + row.file)) << row.file;
 }
+
+TEST_F(Play, KeepsWorldsOnAnotherDisk) {
+    folder.Write("content/starter/user.cfg", "");
+    folder.Write("disk/data/file", "");
+    fs::create_directory_symlink("disk/data", folder.Path("play-data"));
+    EXPECT_TRUE(Start());
+}
