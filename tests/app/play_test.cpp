@@ -96,3 +96,13 @@ TEST_F(Play, KeepsWorldsOnAnotherDisk) {
     fs::create_directory_symlink("disk/data", folder.Path("play-data"));
     EXPECT_TRUE(Start());
 }
+
+TEST_F(Play, StartsTheGameAsItWasWhenItCannotBeBuilt) {
+    folder.Write("content/starter/user.cfg", "");
+    for (const bool isLaid : {false, true}) {
+        WriteProgram("tools/build", "exit 1");
+        EXPECT_EQ(isLaid, Start());
+        WriteProgram("tools/build", "");
+        EXPECT_TRUE(Start());
+    }
+}
