@@ -13,7 +13,7 @@
 
 // FluidSynth's libraries keep a little memory to the end of the program.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libglib-2.0";
+    return "leak:libglib-2.0\nleak:libSDL3.so";
 }
 
 namespace {
