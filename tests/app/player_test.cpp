@@ -4,6 +4,8 @@
 
 #include <sstream>
 
+#include "agents/agent.h"
+#include "display/entity_image.h"
 #include "display/input_event_queue.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
@@ -220,6 +222,21 @@ TEST(Player, StaysWhereHeIsInAWindowOfAnotherSize) {
         world.Ask("setv game \"window width\" 1");
         world.Tick(2);
         EXPECT_EQ(place, world.Ask("outv meta outs \" \" outv cmrx outs \" \" outv cmry"));
+    });
+}
+
+// Worlds keep the line round what the hand is over, and each start makes anew who draws it.
+TEST(Player, FindsNoLineRoundAThingThatHeHasLeft) {
+    InProcessOfItsOwn([] {
+        Player player;
+        std::vector<AgentHandle> bells;
+        AgentManager::Instance().FindByClassifier({2, 42, 1, 0}, bells);
+        ASSERT_EQ(1u, bells.size());
+        const EntityImage* bell = bells[0].GetAgentReference().GetMainImage();
+        player.Point(player.Find("rtar 2 42 1", .7f, .4f));
+        EXPECT_TRUE(bell->GetSprite().Options().UseGlow);
+        player.Ask("ject \"90 player.vxs\" 7");
+        EXPECT_FALSE(bell->GetSprite().Options().UseGlow);
     });
 }
 
