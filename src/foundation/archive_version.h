@@ -6,8 +6,9 @@
 // that are saved for older games lack what came later.
 //
 // Whoever saves another member adds a name for it before `end`, and describes the member by
-// r.Since(ArchiveVersion::ThatName). The new version is the current one by that alone. A test keeps
-// a world of each version, and tells who has changed one that players have.
+// r.Since(ArchiveVersion::ThatName). The new version is the current one by that alone, but
+// creatures travel with the member only if NeedsExtendedExport asks for it. A test keeps a world of
+// each version, and tells who has changed one that players have.
 enum class ArchiveVersion : std::int32_t {
     Oldest = 3,
     GalleryFiles = 13,       // a picture names its file, and no longer holds its gallery
