@@ -255,7 +255,7 @@ TEST(Archive, RefusesDamage) {
         {wrongHeader, "CRA0002"},
         {good.substr(0, good.size() / 2 + 40), "CRA0006"},
         {good.substr(0, 90) + "garbage that is no deflate stream", "CRA000"},
-        {Deflate(Int(67)), "newer"},
+        {Deflate(Int(VivarionsArchive::currentVersion + 1)), "newer"},
         {Deflate(object + Int(4) + "OBSX"), "CRA0007"},
         {Deflate(object + body + Int(4) + "OBEX"),
          "CRA0008: object end marker mismatch (class 'Node', got 'OBEX')"},
