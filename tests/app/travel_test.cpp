@@ -58,7 +58,8 @@ TEST(Travel, AGiftNeedsOneCommand) {
                 Unpack(SourceFolder() + "/content/starter/" + packed));
     std::filesystem::remove(friendly.Path("Images/pinwheel.s32"));
     std::filesystem::rename(author.Path(packed), friendly.Path(packed));
-    EXPECT_EQ(friendly.Ask("pray refr outv pray injt \"Pinwheel\" 1 va00 outv totl 2 45 1"),
-              "01\n");
+    // A newer version takes the old one's place.
+    const std::string unpack = "outv pray injt \"Pinwheel\" 1 va00 outv totl 2 45 1 ";
+    EXPECT_EQ(friendly.Ask("pray refr " + unpack + unpack), "0101\n");
     EXPECT_EQ(friendly.Read("Images/pinwheel.s32"), author.Read("Journal/pinwheel.s32"));
 }
