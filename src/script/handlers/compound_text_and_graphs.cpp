@@ -77,7 +77,8 @@ HELP(CompoundHandlers, Command_FRMT) =
     "Sets how the current text @#PART@ places its text, from the next change of text or page on.  "
     "Margins and line spacing are in pixels; character_spacing has no effect.  Justification is "
     "the sum of:<br>0 - left<br>1 - right<br>2 - centre<br>4 - bottom<br>8 - middle<br>16 - the "
-    "last page is full, rather than the first<br>A new part has 8 8 8 8 0 0 0.";
+    "last page is full, rather than the first<br>A new part has 8 8 8 8 0 0 0.  A line that the "
+    "margins push over its edge isn't seen.";
 void CompoundHandlers::Command_FRMT(VEXOMachine& machine) {
     RequireTarg(machine);
     TextFormat format;
