@@ -12,6 +12,7 @@
 #include "support/full_disk.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
+#include "world/world.h"
 
 namespace {
 
@@ -265,6 +266,7 @@ TEST(People, UnpackParcels) {
         for (const bool isSaved : {false, true}) {
             world.Ask("rtar 2 1 18 mesg writ targ 1000");
             world.Tick(100 * second);
+            EXPECT_TRUE(World::Current()->FinishSave());
             EXPECT_EQ(isSaved, world.game.Has(archive));
         }
     });
