@@ -117,7 +117,10 @@ TEST(Player, StrokesSlapsAndLeadsAMirl) {
         player.Click(Queue::right);
         const int before = std::stoi(player.Ask("rtar 4 1 0 outv ftoi posx"));
         player.Point(inputEventQueue.GetMousePosition() + Vector2{-300, 0});
+        player.Ask("setv game \"mirls clicked\" 100");
         player.Wait(2 * second);
+        EXPECT_EQ("Right click: let go", player.Ask("rtar 2 1 15 outs ov03"))
+            << "also to a player who knows the clicks: he may see neither the mirl nor his hand";
         EXPECT_GT(before - 100, std::stoi(player.Ask("rtar 4 1 0 outv ftoi posx")));
         player.Click(Queue::right);
         EXPECT_EQ("1", player.Ask("doif hhld eq null outv 1 endi"));
