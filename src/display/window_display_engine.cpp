@@ -152,10 +152,11 @@ Vector2 WindowDisplayEngine::ToLogical(int width, int height) const {
 }
 
 bool WindowDisplayEngine::OpenWindow(Vector2 logical, bool wantFullScreen) {
-    SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIGH_PIXEL_DENSITY;
+    // SDL may make the window anew for its renderer: one that is shown would lose its place.
+    SDL_WindowFlags flags =
+        SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIGH_PIXEL_DENSITY | SDL_WINDOW_HIDDEN;
     if (wantFullScreen) flags |= SDL_WINDOW_FULLSCREEN;
     const Point size = ToWindow(logical);
-    const WindowOpening opening;
     window = SDL_CreateWindow(thisGame.name.c_str(), size.x, size.y, flags);
     if (!window) {
         PrintError("SDL_CreateWindow failed: ", SDL_GetError());
@@ -166,6 +167,8 @@ bool WindowDisplayEngine::OpenWindow(Vector2 logical, bool wantFullScreen) {
         SDL_DestroyWindow(std::exchange(window, nullptr));
         return false;
     }
+    const WindowOpening opening;
+    SDL_ShowWindow(window);
     UpdateVSync();
     if (wantFullScreen) {
         SDL_SetWindowFullscreenMode(window, nullptr);
