@@ -89,7 +89,10 @@ bool App::DoLoadWorld(const std::string& name) {
                         name.c_str());
     appRequests.worldFailed = true;
     ErrorMessageHandler::NonLocalisable(
-        "Failed to load world '" + name + "' - both main and backup loads failed.",
+        "Failed to load world '" + name +
+            "' - both main and backup loads failed.\n\nNothing in it was changed. It lies in\n" +
+            AbsolutePath(World::GetFolder(name)) +
+            "\n\nOnce that folder has another name, the game begins a new one.",
         "App::DoLoadWorld");
     appRequests.quit = true;
     return false;
