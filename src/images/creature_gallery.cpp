@@ -91,15 +91,15 @@ void CreatureGallery::TakePart(std::size_t number, const std::string& path,
     try {
         taken.gallery = SharedGallery::GetGallery(path);
     } catch (const BasicException&) {
-        // A damaged file of 32 bits may have a sound one beside it.
-        const std::string other =
-            MakeSpriteFileName(SharedGallery::StripExtension(path), PictureCodec::Runs);
-        if (other != path && PathExists(other)) {
+        // A damaged file of 32 bits, which may have come meanwhile, may have a sound one beside it.
+        const std::string name = SharedGallery::StripExtension(path);
+        const std::string other = MakeSpriteFileName(name, PictureCodec::Runs);
+        if (PathExists(other)) {
             try {
                 taken.own = std::make_unique<Gallery>(other, 0, 0, false, false);
                 taken.gallery = taken.own.get();
-                DebugPrint("creature part: corrupt '%s', using '%s' instead\n", path.c_str(),
-                           other.c_str());
+                DebugPrint("creature part: corrupt '%s', using '%s' instead\n",
+                           MakeSpriteFileName(name, PictureCodec::PNGs).c_str(), other.c_str());
             } catch (const BasicException&) {
             }
         }

@@ -161,6 +161,9 @@ TEST_F(CreatureGalleryTest, TakesDamagedFilesAsFarAsTheyGo) {
     LoadParts(gallery);
     folder.Write("part2.s32", "damaged");
     gallery.TakePart(2, folder.Path("part2.s32"), TintParams());
+    // It may come when the other is already in use.
+    folder.Write("part3.s32", "damaged");
+    gallery.TakePart(3, folder.Path("part3.c16"), TintParams());
     std::string cut = MakeC16({Drawing(60, 60, 0xFF0000F8)});
     cut.resize(cut.size() - 60);
     folder.Write("cut.c16", cut);
