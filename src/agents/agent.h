@@ -110,8 +110,8 @@ public:
     // ---- Scripts --------------------------------------------------------------------------------
 
     // These run the first instruction at once, or the whole script if it begins so.
-    virtual ScriptStart ExecuteScriptForClassifier(const Classifier& script, const VEXOVar& from,
-                                                   const VEXOVar& p1, const VEXOVar& p2);
+    ScriptStart ExecuteScriptForClassifier(const Classifier& script, const VEXOVar& from,
+                                           const VEXOVar& p1, const VEXOVar& p2);
     virtual ScriptStart ExecuteScriptForEvent(std::int32_t event, const VEXOVar& from,
                                               const VEXOVar& p1, const VEXOVar& p2);
     ScriptStart ExecuteScriptForClassifierFromAgent(const Classifier& script,
@@ -146,13 +146,13 @@ public:
 
     // ---- Messages -------------------------------------------------------------------------------
 
-    virtual void HandleActivate1(const WorldMessage& message);
-    virtual void HandleActivate2(const WorldMessage& message);
-    virtual void HandleDeactivate(const WorldMessage& message);
-    virtual void HandleHit(const WorldMessage& message);
+    void HandleActivate1(const WorldMessage& message);
+    void HandleActivate2(const WorldMessage& message);
+    void HandleDeactivate(const WorldMessage& message);
+    void HandleHit(const WorldMessage& message);
     virtual void HandlePickUp(const WorldMessage& message);
     virtual void HandleDrop(const WorldMessage& message);
-    virtual void HandleEat(const WorldMessage& message);
+    void HandleEat(const WorldMessage& message);
     // Only creatures do something about it. Those who hear the same sentence share its analysis.
     virtual void ReceiveStimulus(const Stimulus&, HeardSentence&) {}
     virtual void HandleStartHoldHands(const WorldMessage&) {}
@@ -184,14 +184,14 @@ public:
 
     virtual void MoveTo(Vector2 corner);
     virtual void MoveBy(Vector2 way);  // of a floating agent, its place on the screen
-    virtual void MoveCoreTo(Vector2 corner);
+    void MoveCoreTo(Vector2 corner);
     // Takes along what it carries and what floats beside it.
-    virtual void MoveByWithDependants(Vector2 way);
+    void MoveByWithDependants(Vector2 way);
     virtual bool MoveToSafePositionNear(Vector2 corner);
     virtual bool MoveToSafePosition();
     void WrapIntoMetaRoom(std::int32_t metaRoom);
-    virtual void SetWidth(float value);
-    virtual void SetHeight(float value);
+    void SetWidth(float value);
+    void SetHeight(float value);
     // The part of the agent that walls stop, relative to its position. All 0: its whole box.
     void SetCore(const Box& box);
     virtual float GetPhysicalWidth(std::int32_t /*part*/) const { return width; }
@@ -204,7 +204,7 @@ public:
     virtual bool TestCoreAtPosition();
     // To the next wall on the left, on the right, above or below; very large beyond its range.
     virtual float GetObstacleDistance(std::int32_t direction);
-    virtual bool OverlapsRect(const Box& box) const;
+    bool OverlapsRect(const Box& box) const;
     bool IsTouching(const AgentHandle& other) const;
     bool CanSee(const AgentHandle& other) override;
     // The point, or its copy nearest to the agent in a metaroom that wraps.
@@ -225,9 +225,9 @@ public:
     bool IsAtRest() const final { return atRest; }
     void SetMovementState(std::int32_t state);
     virtual void UpdateAutonomousMovement();
-    virtual void UpdateFloatingMovement();
+    void UpdateFloatingMovement();
     virtual void UpdateVehicleMovement();
-    virtual void UpdateCarriedMovement();
+    void UpdateCarriedMovement();
     // The steps of a move with dependants. The set holds those that have moved already.
     using AgentSet = std::unordered_set<const Agent*>;
     virtual void MoveByVector(Vector2 way) { MoveTo(position + way); }
@@ -340,28 +340,26 @@ public:
     virtual std::int32_t GetBase(std::int32_t part) const;
     virtual std::int32_t GetAbsoluteBase(std::int32_t part) const;
     virtual bool SetAnimation(const std::vector<std::uint8_t>& frames, std::int32_t part);
-    virtual bool SetFrameRate(std::uint8_t rate, std::int32_t part);
+    bool SetFrameRate(std::uint8_t rate, std::int32_t part);
     virtual bool IsAnimationOver(std::int32_t part) const;
     virtual bool IsValidPart(std::int32_t /*part*/) const { return true; }
 
     virtual void ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t part);
-    virtual void GetGalleryName(std::string& name, std::int32_t part) const;
-    virtual void GalleryReloaded(Gallery& gallery);
-    virtual void RebindGallery(const Gallery* gallery);
-    virtual void SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t part);
-    virtual bool SaveImages(const std::string& path) const;
-    virtual bool IsImage32Bit() const;
-    virtual bool SaveImageAsBitmap(std::int32_t pose, const std::string& path,
-                                   std::int32_t part) const;
-    virtual bool SaveImageAsPng(std::int32_t pose, const std::string& path,
-                                std::int32_t part) const;
+    void GetGalleryName(std::string& name, std::int32_t part) const;
+    void GalleryReloaded(Gallery& gallery);
+    void RebindGallery(const Gallery* gallery);
+    void SetBlockSize(std::int32_t blockWidth, std::int32_t blockHeight, std::int32_t part);
+    bool SaveImages(const std::string& path) const;
+    bool IsImage32Bit() const;
+    bool SaveImageAsBitmap(std::int32_t pose, const std::string& path, std::int32_t part) const;
+    bool SaveImageAsPng(std::int32_t pose, const std::string& path, std::int32_t part) const;
     // A private copy of the images, for changes that no other agent may see.
     virtual bool CloneImage(bool /*onlyCurrentFrame*/) { return false; }
     virtual void UncloneImage(std::int32_t /*part*/) {}
 
-    virtual void Show();
-    virtual void Hide();
-    virtual bool IsShown() const;
+    void Show();
+    void Hide();
+    bool IsShown() const;
     // Of all that lie on the same planes.
     virtual void BringToFront();
     virtual bool IsOnScreen() const;
@@ -398,22 +396,21 @@ public:
     virtual std::int32_t GetShaderBleed(std::int32_t part) const;
     virtual bool HasShader() const;
     virtual void ReapplyShader();
-    virtual void SetScale(float factor, bool on, std::int32_t part);
-    virtual float GetScale(std::int32_t part) const;
+    void SetScale(float factor, bool on, std::int32_t part);
+    float GetScale(std::int32_t part) const;
     virtual void SetScaleFactor(std::int32_t pose, float factor, std::int32_t part);
-    virtual void SetAlpha(std::int32_t alpha, bool on, std::int32_t part);
-    virtual void SetShadow(std::int32_t alpha, std::int32_t x, std::int32_t y, bool on);
-    virtual void SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on,
-                            std::int32_t part);
-    virtual void SetRotation(std::int32_t angle, std::int32_t part);  // degrees
-    virtual std::int32_t GetRotation(std::int32_t part) const;
-    virtual void SetRotationPoint(Vector2 point, std::int32_t part);
-    virtual void ClearRotationPoint(std::int32_t part);
-    virtual bool HasRotationPoint(std::int32_t part) const;
-    virtual Vector2 GetRotationPoint(std::int32_t part) const;
-    virtual void SetOutline(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
-                            std::int32_t thickness);
-    virtual void ClearOutline();
+    void SetAlpha(std::int32_t alpha, bool on, std::int32_t part);
+    void SetShadow(std::int32_t alpha, std::int32_t x, std::int32_t y, bool on);
+    void SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on, std::int32_t part);
+    void SetRotation(std::int32_t angle, std::int32_t part);  // degrees
+    std::int32_t GetRotation(std::int32_t part) const;
+    void SetRotationPoint(Vector2 point, std::int32_t part);
+    void ClearRotationPoint(std::int32_t part);
+    bool HasRotationPoint(std::int32_t part) const;
+    Vector2 GetRotationPoint(std::int32_t part) const;
+    void SetOutline(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
+                    std::int32_t thickness);
+    void ClearOutline();
     virtual void SetMirrored(bool on);
     virtual void SetFlipped(bool on);
 

@@ -12,7 +12,6 @@
 #include "foundation/numbers.h"
 #include "foundation/this_game.h"
 #include "script/vexo_machine.h"
-#include "world/world.h"
 
 constexpr int instructionsPerTick = 5;
 

@@ -6,7 +6,6 @@
 #include "creature/life_faculty.h"
 #include "foundation/numbers.h"
 #include "foundation/random.h"
-#include "foundation/this_game.h"
 #include "heredity/genome.h"
 
 void ExpressiveFaculty::Update() {

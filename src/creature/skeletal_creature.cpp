@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "map/map.h"
-#include "world/world.h"
 
 SkeletalCreature& AgentHandle::GetSkeletalCreatureReference() const {
     return static_cast<SkeletalCreature&>(

@@ -7,7 +7,6 @@
 #include "creature/life_faculty.h"
 #include "creature/skeletal_creature.h"
 #include "foundation/strings.h"
-#include "foundation/this_game.h"
 
 namespace {
 

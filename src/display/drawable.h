@@ -18,7 +18,7 @@ public:
     // A number that is another one when Draw shows something else than before at the same place.
     virtual std::uint64_t GetLook() const = 0;
     // Where the next Draw puts the top-left corner of the bounds.
-    virtual void SetScreenPosition(Point position) { screenPosition = position; }
+    void SetScreenPosition(Point position) { screenPosition = position; }
     // Places the object in the world. Sprites turn the box of their image into the box that they
     // draw in.
     virtual void UpdateBounds(const Rect& box);

@@ -72,8 +72,8 @@ public:
     // 0 means all images, with reset, or else as many as before. Reset shows the first image.
     virtual bool ChangeGallery(const FilePath& path, std::uint32_t newFirstImage,
                                std::uint32_t newImageCount, bool reset);
-    virtual bool ChangeGalleryAndBase(const FilePath& path, std::uint32_t newFirstImage,
-                                      std::uint32_t newImageCount);
+    bool ChangeGalleryAndBase(const FilePath& path, std::uint32_t newFirstImage,
+                              std::uint32_t newImageCount);
     Gallery* GetGallery() const { return sprite.gallery; }
     // The full path; empty without a gallery.
     std::string GetGalleryName() const;
@@ -85,7 +85,7 @@ public:
     void UseWholeGallery();
     bool IsGallery32Bit() const;
     // The size of the frames that a gallery of one uncut picture is cut into.
-    virtual void SetDefaultSize(std::int32_t frameWidth, std::int32_t frameHeight);
+    void SetDefaultSize(std::int32_t frameWidth, std::int32_t frameHeight);
     Point GetDefaultSize() const {
         return {static_cast<std::int32_t>(defaultWidth), static_cast<std::int32_t>(defaultHeight)};
     }
@@ -161,14 +161,14 @@ public:
     // How far the shader draws outside the image; -1 leaves it to the shader.
     void SetShaderExtent(const ShaderMargins& extent);
     const ShaderMargins& GetShaderExtent() const { return sprite.GetShader().requestedMargins; }
-    virtual void ApplyShader();
+    void ApplyShader();
 
     // ---- Drawing effects ------------------------------------------------------------------------
 
-    virtual void SetScale(float scale, bool on);
-    virtual void SetShadow(std::int32_t transparency, std::int32_t dx, std::int32_t dy, bool on);
+    void SetScale(float scale, bool on);
+    void SetShadow(std::int32_t transparency, std::int32_t dx, std::int32_t dy, bool on);
     // A size of 0 means the image's own.
-    virtual void SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on);
+    void SetStretch(std::int32_t newWidth, std::int32_t newHeight, bool on);
     void SetRotation(std::int32_t degrees);
     void SetPivot(float x, float y);
     void ClearPivot();

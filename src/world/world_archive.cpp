@@ -8,7 +8,6 @@
 #include "display/progress_indicator.h"
 #include "foundation/error_message.h"
 #include "foundation/record.h"
-#include "foundation/this_game.h"
 #include "map/map.h"
 #include "script/scriptorium.h"
 #include "world/modules.h"

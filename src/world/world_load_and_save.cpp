@@ -23,7 +23,6 @@
 #include "map/map.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
-#include "script/scriptorium.h"
 #include "script/vxs_installer.h"
 #include "world/modules.h"
 #include "world/world.h"

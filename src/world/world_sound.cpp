@@ -6,7 +6,6 @@
 #include "agents/agent.h"
 #include "agents/agent_manager.h"
 #include "display/main_camera.h"
-#include "foundation/numbers.h"
 #include "foundation/player_choices.h"
 #include "foundation/this_game.h"
 #include "map/map.h"

@@ -6,7 +6,6 @@
 #include "foundation/error_message.h"
 #include "foundation/picture_formats.h"
 #include "foundation/strings.h"
-#include "foundation/this_game.h"
 #include "images/shared_gallery.h"
 #include "platform/paths.h"
 #include "world/world.h"

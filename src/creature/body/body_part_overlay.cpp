@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "creature/body/body_part.h"
-#include "foundation/this_game.h"
 #include "images/shared_gallery.h"
 
 // The file of clothes that fits the wearer best; empty when there is none.

@@ -4,7 +4,6 @@
 #include "foundation/log.h"
 #include "net/game/departures.h"
 #include "net/game/warp_files.h"
-#include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "pray/pray_manager.h"
 #include "world/warp_in.h"

@@ -9,7 +9,6 @@
 #include "foundation/log.h"
 #include "foundation/strings.h"
 #include "platform/durable_file.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "pray/install/newer_versions.h"
 #include "pray/pray_manager.h"

@@ -8,7 +8,6 @@
 #include <sstream>
 
 #include "foundation/directory_manager.h"
-#include "foundation/file_path.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 

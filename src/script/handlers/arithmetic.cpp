@@ -1,7 +1,6 @@
 #include <cmath>
 #include <optional>
 
-#include "foundation/numbers.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
 #include "script/operations.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/numbers.h"
 #include "foundation/this_game.h"
 #include "map/map.h"
 #include "script/handlers/handlers.h"

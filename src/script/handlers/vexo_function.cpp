@@ -1,8 +1,6 @@
 #include <sstream>
 #include <vector>
 
-#include "foundation/numbers.h"
-#include "foundation/strings.h"
 #include "script/handlers/handlers.h"
 #include "script/operands.h"
 #include "script/orderiser.h"
