@@ -37,7 +37,6 @@ std::uint32_t File::Create(const std::string& fileName, Access access) {
 bool File::OpenStream(const std::string& fileName, Access access, bool create) {
     std::uint64_t found = 0;
     stream = OpenInPlace(fileName, access != Access::Read, create, found);
-    writing = false;
     size = static_cast<std::uint32_t>(found);
     return stream != nullptr;
 }
@@ -51,27 +50,16 @@ void File::Close() {
     size = 0;
 }
 
-void File::Turn(bool toWriting) {
-    if (writing != toWriting) std::fseek(stream, 0, SEEK_CUR);
-    writing = toWriting;
-}
-
 std::size_t File::Read(void* destination, std::size_t count) {
-    if (!stream) return 0;
-    Turn(false);
-    return std::fread(destination, 1, count, stream);
+    return stream ? std::fread(destination, 1, count, stream) : 0;
 }
 
-std::size_t File::Write(const void* source, std::size_t count) {
-    if (!stream) return 0;
-    Turn(true);
-    return std::fwrite(source, 1, count, stream);
+std::vector<std::uint8_t> File::ReadAll() {
+    std::vector<std::uint8_t> bytes(size);
+    bytes.resize(Read(bytes.data(), bytes.size()));
+    return bytes;
 }
 
 bool File::Seek(std::uint32_t offset) {
     return stream && std::fseek(stream, static_cast<long>(offset), SEEK_SET) == 0;
-}
-
-std::uint32_t File::GetPosition() const {
-    return stream ? static_cast<std::uint32_t>(std::ftell(stream)) : 0;
 }

@@ -4,11 +4,12 @@
 #include <cstdint>
 #include <cstdio>
 #include <string>
+#include <vector>
 
 #include "foundation/exception.h"
 
-// One open file of at most 1 GiB. Failures to open it throw the catalogue's text; reading and
-// writing answer with the number of bytes that they managed.
+// One open file of at most 1 GiB. Failures to open it throw the catalogue's text; reading answers
+// with the number of bytes that it managed.
 class File {
 public:
     enum class Access { Read, Write, ReadAndWrite };
@@ -35,17 +36,14 @@ public:
     std::uint32_t GetSize() const { return size; }  // when it was opened
 
     std::size_t Read(void* destination, std::size_t count);
-    std::size_t Write(const void* source, std::size_t count);
+    std::vector<std::uint8_t> ReadAll();  // of a file that was just opened
     bool Seek(std::uint32_t offset);
-    std::uint32_t GetPosition() const;
 
 private:
     friend class MemoryMappedFile;
     bool OpenStream(const std::string& name, Access access, bool create);
-    void Turn(bool toWriting);
 
     std::string name;  // as given to the constructor
     std::uint32_t size = 0;
     std::FILE* stream = nullptr;
-    bool writing = false;  // the last access, which the C library must be told of when it changes
 };

@@ -14,13 +14,6 @@
 
 namespace {
 
-std::vector<std::uint8_t> ReadFile(const std::string& path) {
-    File file(path);
-    std::vector<std::uint8_t> bytes(file.GetSize());
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
-    return bytes;
-}
-
 // Reads the header of image i of a sprite file, and finds its PNG stream.
 std::span<const std::uint8_t> FindImage(std::span<const std::uint8_t> file, std::uint32_t i,
                                         Bitmap& image) {
@@ -103,7 +96,7 @@ bool Gallery::Load() {
     if (isBMP) return LoadBMP();
     if (wholeFile) return LoadWholeFile();
     if (data.empty()) {
-        file = ReadFile(name);
+        file = File(name).ReadAll();
         data = file;
     }
     if (data.size() < SpriteHeaderSize) return false;
@@ -197,7 +190,7 @@ bool Gallery::AttachTiles() {
 }
 
 bool Gallery::LoadWholeFile() {
-    const std::vector<std::uint8_t> bytes = ReadFile(name);
+    const std::vector<std::uint8_t> bytes = File(name).ReadAll();
     if (bytes.size() < SpriteHeaderSize) return false;
     flags = ReadNumber<std::uint32_t>(bytes, 0);
     const bool streams = flags & ImagesArePNG;

@@ -87,10 +87,7 @@ std::vector<std::uint8_t> EncodePNG(const std::uint32_t* pixels, std::int32_t wi
 
 std::unique_ptr<std::uint16_t[]> ReadBMPFile(const std::string& path, std::int32_t& width,
                                              std::int32_t& height) {
-    File file(path);
-    std::vector<std::uint8_t> bytes(file.GetSize());
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
-    return DecodeBMP(bytes, width, height);
+    return DecodeBMP(File(path).ReadAll(), width, height);
 }
 
 bool WritePNGFile32(const std::string& path, const std::uint32_t* pixels, std::int32_t width,

@@ -41,12 +41,6 @@ std::weak_ordering OrderLists(const VEXOVar::Sequence& a, const VEXOVar::Sequenc
 
 }  // namespace
 
-VEXOVar VEXOVar::MakeBlob(std::string bytes) {
-    VEXOVar value(std::move(bytes));
-    value.kind = Kind::Blob;
-    return value;
-}
-
 void VEXOVar::FreeContents() {
     switch (kind) {
         case Kind::String:

@@ -47,7 +47,6 @@ public:
     explicit VEXOVar(Sequence value) : kind(Kind::List), list(new List(std::move(value))) {}
     explicit VEXOVar(const VelocityBinding* binding) noexcept
         : kind(Kind::Velocity), bound(binding) {}
-    static VEXOVar MakeBlob(std::string bytes);
 
     VEXOVar(const VEXOVar& other) : integer(0) { CopyFrom(other); }
     VEXOVar(VEXOVar&& other) noexcept : integer(0) { TakeFrom(other); }

@@ -16,20 +16,18 @@ std::string ErrorOf(const std::function<void()>& action) {
     }
 }
 
-TEST(File, ReadsAndWritesAtItsPosition) {
+TEST(File, ReadsAtItsPosition) {
     const TemporaryFolder folder;
     folder.Write("Data.bin", "0123456789");
     File file;
-    EXPECT_EQ(file.Open(folder.Path("data.BIN"), File::Access::ReadAndWrite), 10u);
+    EXPECT_EQ(file.Open(folder.Path("data.BIN")), 10u);
     char buffer[20] = {};
     EXPECT_EQ(file.Read(buffer, 4), 4u);
-    EXPECT_EQ(file.Write("ab", 2), 2u);
     EXPECT_TRUE(file.Seek(2));
     EXPECT_EQ(file.Read(buffer, 20), 8u);
-    EXPECT_EQ(std::string(buffer), "23ab6789");
-    EXPECT_EQ(file.GetPosition(), 10u);
+    EXPECT_EQ(std::string(buffer), "23456789");
     EXPECT_EQ(file.Create(folder.Path("new")), 0u);  // closes the first
-    EXPECT_EQ(folder.Read("Data.bin"), "0123ab6789");
+    EXPECT_EQ(file.Read(buffer, 1), 0u);
     EXPECT_TRUE(folder.Has("new"));
 }
 

@@ -23,6 +23,12 @@ VEXOVar Nested(int levels) {
     return value;
 }
 
+VEXOVar Blob(std::string_view bytes) {
+    VEXOVar value;
+    value.SetBlob(bytes);
+    return value;
+}
+
 VEXOVar Reread(VEXOVar value, int version = 66) {
     std::stringstream stream;
     VivarionsArchive writer(stream, version);
@@ -68,7 +74,7 @@ TEST(VEXOVar, ConvertsNumbers) {
         EXPECT_EQ(row.value.GetFloat(), row.real);
     }
     EXPECT_EQ(VEXOVar(notANumber).GetInteger(), std::numeric_limits<std::int32_t>::min());
-    EXPECT_THROW(VEXOVar::MakeBlob("x").GetInteger(), VEXOVar::TypeErr);
+    EXPECT_THROW(Blob("x").GetInteger(), VEXOVar::TypeErr);
 }
 
 TEST(VEXOVar, CopiesWhatItHolds) {
@@ -131,7 +137,7 @@ TEST(VEXOVar, HasAnOrderForScriptsAndOneForKeys) {
         VEXOVar(Sequence{VEXOVar(1), VEXOVar(2)}),
         VEXOVar(Sequence{VEXOVar(1), VEXOVar(2), VEXOVar(3)}),
         VEXOVar(Sequence{VEXOVar(1), VEXOVar(3)}),
-        VEXOVar::MakeBlob("a"),
+        Blob("a"),
     };
     for (std::size_t i = 0; i < ascending.size(); ++i) {
         for (std::size_t k = 0; k < ascending.size(); ++k) {
@@ -158,7 +164,7 @@ TEST(VEXOVar, MeasuresNesting) {
 TEST(VEXOVar, SurvivesAnArchive) {
     const VEXOVar values[] = {VEXOVar(-7),  VEXOVar(1.5f),
                               VEXOVar("a"), VEXOVar(Sequence{VEXOVar("x"), VEXOVar(Sequence())}),
-                              Nested(100),  VEXOVar::MakeBlob(std::string("\0\1", 2))};
+                              Nested(100),  Blob(std::string("\0\1", 2))};
     for (const VEXOVar& value : values) {
         EXPECT_TRUE(VEXOVar::Equals(Reread(value), value));
     }

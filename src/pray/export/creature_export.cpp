@@ -13,6 +13,7 @@
 #include "foundation/file.h"
 #include "heredity/genome_store.h"
 #include "heredity/history.h"
+#include "images/bytes.h"
 #include "images/picture_names.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
@@ -64,13 +65,6 @@ private:
     bool wasVeteran;
     bool done = false;
 };
-
-std::string ReadFileOrThrow(const std::string& path) {
-    File file(path);
-    std::string content(file.GetSize(), '\0');
-    content.resize(file.Read(content.data(), content.size()));
-    return content;
-}
 
 std::string WriteHistories(const std::vector<std::string>& monikers) {
     std::ostringstream stream;
@@ -171,7 +165,7 @@ std::string PackCreature(Creature& creature, const std::vector<std::string>& mon
                                                     : VivarionsArchive::compatibleVersion));
     for (const std::string& moniker : monikers) {
         chunks += PackPrayChunk(moniker + suffix + ".genetics", "GENE",
-                                ReadFileOrThrow(Genome::FileNameFromMoniker(moniker)));
+                                AsText(File(Genome::FileNameFromMoniker(moniker)).ReadAll()));
     }
     std::set<std::string> photographs;
     for (const LifeEvent& event : history.events)
@@ -179,7 +173,7 @@ std::string PackCreature(Creature& creature, const std::vector<std::string>& mon
     photographs.erase("");
     for (const std::string& photo : photographs) {
         chunks += PackPrayChunk(photo + suffix + ".photo", "PHOT",
-                                ReadFileOrThrow(FindPhotograph(photo).GetLocation()));
+                                AsText(File(FindPhotograph(photo).GetLocation()).ReadAll()));
     }
     return chunks + PackPrayChunk(name, type, DescribeCreature(creature, history).Write());
 }
