@@ -123,16 +123,19 @@ void TakeBack(const Update& update) {
     if (FileExists(BackupOf(update))) RenameDurably(BackupOf(update), update.targetPath);
 }
 
-bool ApplyGroup(std::span<const Update> group) {
+bool ApplyGroup(std::span<const Update> group, const std::function<bool()>& show) {
     std::vector<const Update*> done;
-    for (const Update& update : group) {
+    const bool isInPlace = std::ranges::all_of(group, [&](const Update& update) {
         // A start that was stopped halfway has put this one in place.
         const bool wasDone = !FileExists(PathOf(update));
-        if (wasDone || PutInPlace(update)) {
-            if (!wasDone || FileExists(BackupOf(update))) done.push_back(&update);
-            continue;
+        if (!wasDone && !PutInPlace(update)) {
+            if (PathExists(update.targetPath)) DeleteOneFile(BackupOf(update));
+            return false;
         }
-        if (PathExists(update.targetPath)) DeleteOneFile(BackupOf(update));
+        if (!wasDone || FileExists(BackupOf(update))) done.push_back(&update);
+        return true;
+    });
+    if (!isInPlace || !show()) {
         for (auto undone = done.rbegin(); undone != done.rend(); ++undone)
             TakeBack(**undone);
         return false;
@@ -144,10 +147,10 @@ bool ApplyGroup(std::span<const Update> group) {
 
 // Gives those that go on waiting.
 template <class Choose>
-Updates ApplyGroups(const Updates& waiting, Choose isChosen) {
+Updates ApplyGroups(const Updates& waiting, Choose isChosen, const std::function<bool()>& show) {
     Updates left;
     VisitGroups(waiting, [&](std::span<const Update> group) {
-        if (!isChosen(group) || !ApplyGroup(group))
+        if (!isChosen(group) || !ApplyGroup(group, show))
             left.insert(left.end(), group.begin(), group.end());
     });
     return left;
@@ -235,11 +238,11 @@ void PendingAssetUpdates::Drop(const std::string& target) {
     deferredTargets.erase(target);
 }
 
-bool PendingAssetUpdates::Apply(const std::string& target) {
+bool PendingAssetUpdates::Apply(const std::string& target, const std::function<bool()>& show) {
     const std::optional<Updates> waiting = ReadManifest();
     if (!waiting) return false;
     const Updates left = ApplyGroups(
-        *waiting, [&](std::span<const Update> group) { return HasTarget(group, target); });
+        *waiting, [&](std::span<const Update> group) { return HasTarget(group, target); }, show);
     if (HasTarget(left, target)) return false;
     // A list that can't be written still names them. They are gone from the folder, so that the
     // next start takes them for done.
@@ -253,7 +256,8 @@ void PendingAssetUpdates::ApplyAtStartup() {
     MakeFolder();
     const std::optional<Updates> waiting = ReadManifest();
     if (!waiting) return;
-    const Updates failed = ApplyGroups(*waiting, [](std::span<const Update>) { return true; });
+    const Updates failed = ApplyGroups(
+        *waiting, [](std::span<const Update>) { return true; }, [] { return true; });
     if (!waiting->empty() && !WriteManifest(failed)) return;
 
     std::set<std::string> kept{manifestName};

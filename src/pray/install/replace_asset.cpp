@@ -54,39 +54,6 @@ struct Batch {
 };
 Batch batch;
 
-// ---- Files --------------------------------------------------------------------------------------
-
-// One of the files that change together, and its old version under a second name.
-class ReplacedFile {
-public:
-    ReplacedFile(std::string path, PrayChunkData newContent)
-        : target(std::move(path)), content(std::move(newContent)), existed(FileExists(target)) {}
-    ~ReplacedFile() {
-        if (!rollback.empty()) DeleteOneFile(rollback);
-    }
-    ReplacedFile(const ReplacedFile&) = delete;
-    ReplacedFile& operator=(const ReplacedFile&) = delete;
-
-    bool KeepOld() {
-        if (!existed) return true;
-        rollback = PendingAssetUpdates::MakeScratchPath(target, ".rollback");
-        return KeepUnderSecondName(target, rollback);
-    }
-    bool Write() const { return ReplaceFile(target, *content); }
-    bool Restore() {
-        if (!existed) return DeleteOneFile(target);
-        return RenameDurably(std::exchange(rollback, {}), target);
-    }
-    PendingAssetUpdates::NewFile AsNew() const { return {target, *content}; }
-
-    const std::string target;
-    const PrayChunkData content;
-    const bool existed;
-
-private:
-    std::string rollback;
-};
-
 // ---- Who shows the old file ---------------------------------------------------------------------
 
 Gallery* FindLiveGallery(const AssetFile& asset) {
@@ -172,7 +139,7 @@ class Replacement {
 public:
     explicit Replacement(const AssetFile& itsAsset)
         : asset(itsAsset),
-          file(asset.target, PrayManager::Instance().GetChunk(asset.name, asset.preferredPray)) {
+          content(PrayManager::Instance().GetChunk(asset.name, asset.preferredPray)) {
         FindHeader();
     }
 
@@ -180,9 +147,9 @@ public:
         // A stranger has made it: it may be damaged, or not fit in here.
         std::unique_ptr<const Gallery> picture;
         try {
-            if (IsPicture(asset)) picture = OpenPicture(asset, *file.content);
+            if (IsPicture(asset)) picture = OpenPicture(asset, *content);
             if (asset.kind == DirectoryKind::Catalogue)
-                RequireReadableTexts(asset.target, *file.content);
+                RequireReadableTexts(asset.target, *content);
             if (IsUpdate()) RequireNoLoss();
             if (TakesAway(picture.get())) {
                 Report("Didn't install " + asset.target + ": the old one has more in it");
@@ -194,32 +161,32 @@ public:
         }
         if (const std::string hidden = GetHidden(); hidden != asset.target) {
             NewerVersions::Remember(hidden, asset.target);
-            if (header) NewerVersions::Remember(hidden, header->target);
-            // Those who show a picture can't be given one from another folder.
-            if (HoldsPictures(asset.kind) && SharedGallery::IsFileInUse(asset.present) && Defer())
-                return true;
+            if (header) NewerVersions::Remember(hidden, GetHeaderName(asset.target));
         }
-        if (file.existed && HoldsPictures(asset.kind)) {
-            live = FindLiveGallery(asset);
-            const bool canChange = live ? picture && IsCompatible(*live, *picture, asset.kind)
-                                        : !SharedGallery::IsFileInUse(asset.target);
-            if ((!canChange || !file.KeepOld()) && Defer()) return true;
-            if (!canChange) live = nullptr;
-        }
-        if (header && !header->KeepOld()) {
-            Report("Failed to commit header for " + asset.target);
-            return Defer() || IsUpdate();
-        }
-        if (!header) {
+        const bool mustWait = MustWait(picture.get());
+        if (!mustWait && !header && asset.present != asset.target) {
+            // Nobody shows it yet, and there is nothing to keep.
             PendingAssetUpdates::Drop(asset.target);
-            return file.Write() ? ShowNewFile() : RecoverFromFailedWrite();
+            return ReplaceFile(asset.target, *content) ? Show() : IsUpdate();
         }
-        // The game may end between the two.
         if (!Defer()) {
-            Report("Failed to write header for " + asset.target);
+            Report((header ? "Failed to write header for " : "Could not write ") + asset.target);
             return IsUpdate();
         }
-        return !PendingAssetUpdates::Apply(asset.target) || ShowNewFile();
+        bool isShown = true;
+        if (mustWait ||
+            PendingAssetUpdates::Apply(asset.target, [&] { return isShown = Show(); })) {
+            return true;
+        }
+        if (!isShown) {
+            Report("Live gallery reload failed for " + asset.target +
+                   (Reopen(*live, asset.kind) ? " - rolled back, deferring to next startup"
+                                              : " - rollback failed"));
+        } else if (header) {
+            Report("Failed to commit header for " + asset.target);
+        }
+        if (!IsUpdate()) PendingAssetUpdates::Drop(asset.target);
+        return IsUpdate();
     }
 
 private:
@@ -241,18 +208,17 @@ private:
         PrayManager& files = PrayManager::Instance();
         if (!IsUpdate() && FileExists(target)) return;
         if (files.CheckChunk(chunk) != PrayManager::absent) {
-            header =
-                std::make_unique<ReplacedFile>(target, files.GetChunk(chunk, asset.preferredPray));
+            header = files.GetChunk(chunk, asset.preferredPray);
         } else if (std::string old; IsApart() && ReadWholeFile(GetHeaderName(asset.present), old)) {
-            header = std::make_unique<ReplacedFile>(target, std::make_shared<std::string>(old));
+            header = std::make_shared<std::string>(old);
         }
     }
 
     // A damaged file never takes the place of a good one.
     void RequireNoLoss() const {
         std::string old;
-        if (IsDamaged(asset.target, asset.kind, *file.content) &&
-            ReadWholeFile(asset.present, old) && !IsDamaged(asset.present, asset.kind, old)) {
+        if (IsDamaged(asset.target, asset.kind, *content) && ReadWholeFile(asset.present, old) &&
+            !IsDamaged(asset.present, asset.kind, old)) {
             throw BasicException("It is damaged, and the old one isn't");
         }
     }
@@ -273,7 +239,7 @@ private:
         } else if (IsApart()) {
             there.clear();  // the game's own texts stay, and say what these lack
         } else if (IsUpdate()) {
-            hasLess = HasFewerTexts(*file.content, there);
+            hasLess = HasFewerTexts(*content, there);
         }
         isGift = there.empty() || NewerVersions::IsGift(there, batch.agent);
         return hasLess && !isGift;
@@ -294,46 +260,36 @@ private:
         return nullptr;
     }
 
+    // Whether those who show the old picture can't be given this one before the next start, as when
+    // it comes into another folder.
+    bool MustWait(const Gallery* picture) {
+        if (!HoldsPictures(asset.kind) || !IsUpdate()) return false;
+        if (!IsApart()) live = FindLiveGallery(asset);
+        return live ? !picture || !IsCompatible(*live, *picture, asset.kind)
+                    : SharedGallery::IsFileInUse(asset.present);
+    }
+
     bool Defer() const {
-        std::vector<PendingAssetUpdates::NewFile> files{file.AsNew()};
-        if (header) files.push_back(header->AsNew());
-        if (isGift) NewerVersions::RememberGift(asset.target, *file.content, batch.agent);
+        std::vector<PendingAssetUpdates::NewFile> files{{asset.target, *content}};
+        if (header) files.push_back({GetHeaderName(asset.target), *header});
+        if (isGift) NewerVersions::RememberGift(asset.target, *content, batch.agent);
         return PendingAssetUpdates::Defer(files);
     }
 
-    void RestoreHeader() {
-        if (header && !header->Restore())
-            Report("Could not restore the old header for " + header->target);
-    }
-
-    bool RecoverFromFailedWrite() const {
-        if (IsUpdate() && (HoldsPictures(asset.kind) || asset.kind == DirectoryKind::BodyData)) {
-            Defer();
-        }
-        return IsUpdate();
-    }
-
-    bool ShowNewFile() {
-        batch.bodyPartsChanged = true;
+    // False when those who show the old one can't be given this one.
+    bool Show() {
         if (HoldsPictures(asset.kind)) ConvertToDisplay(asset.target);
+        if (live && !Reopen(*live, asset.kind)) return false;
         if (std::string shown; isGift && ReadWholeFile(asset.target, shown))
             NewerVersions::RememberGift(asset.target, shown, batch.agent);
+        batch.bodyPartsChanged = true;
         if (asset.kind == DirectoryKind::Shaders) batch.shadersChanged = true;
         if (asset.kind == DirectoryKind::Catalogue) batch.textsChanged = true;
-        const bool isShown = !live || Reopen(*live, asset.kind);
-        if (!isShown) GoBack();
         TellCreatures();
         if (asset.kind == DirectoryKind::Images)
             SharedGallery::RefreshTintedGalleries(asset.target);
         batch.Finish();
-        return isShown || Defer();
-    }
-
-    void GoBack() {
-        const bool isBack = file.Restore() && Reopen(*live, asset.kind);
-        if (isBack) RestoreHeader();
-        Report("Live gallery reload failed for " + asset.target +
-               (isBack ? " - rolled back, deferring to next startup" : " - rollback failed"));
+        return true;
     }
 
     void TellCreatures() const {
@@ -347,8 +303,8 @@ private:
     }
 
     const AssetFile& asset;
-    ReplacedFile file;
-    std::unique_ptr<ReplacedFile> header;
+    const PrayChunkData content;
+    PrayChunkData header;  // the sizes of the picture's frames
     Gallery* live = nullptr;
     bool isGift = false;  // nobody but the same agent has brought an older version
 };
