@@ -49,7 +49,7 @@ constexpr std::array<Kind, DirectoryKind::Count> kinds = {{
 
 struct Place {
     std::string install;
-    std::string userData;  // the same unless the two are kept apart
+    std::string userData;  // its home, which FindHome chooses
 };
 
 struct Directories {
@@ -150,10 +150,10 @@ void AddSet(std::int32_t index, const std::string& folder) {
 bool ReadKind(std::int32_t index) {
     const Kind& kind = GetKind(index);
     const std::string& root = TheDirectories().userDataRoot;
-    const bool isApart = !root.empty();
+    const bool isSplit = !root.empty();
     const std::string own = WithSeparator(root + kind.defaultFolder);
     constexpr const char* missing = "NLE0002: The following directory doesn't exist:\n%s\n%s";
-    if (isApart && kind.split == Split::Moved) {
+    if (isSplit && kind.split == Split::Moved) {
         if (!CreateFolder(own))
             return Fail(missing, own, "It can't be made: " + LastSystemErrorText());
         AddSet(index, own);
@@ -165,7 +165,7 @@ bool ReadKind(std::int32_t index) {
             return Fail("NLE0001: '%s' setting not found.", kind.option);
         // A game that can't be written may lack what it doesn't need.
         folder = WithSeparator(GetPlaces(DirectoryKind::Main)[0].install + kind.defaultFolder);
-        if (!CreateFolder(folder) && isApart && kind.split == Split::Twin) folder = own;
+        if (!CreateFolder(folder) && isSplit && kind.split == Split::Twin) folder = own;
     } else if (!PathExists(folder)) {
         return Fail(missing, folder, "Make sure the configuration file entry is correct!");
     }

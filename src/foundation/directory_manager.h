@@ -41,9 +41,10 @@ inline constexpr std::array all = {archive, archiveOfGlimmerkin, olderArchive, s
 }  // namespace WorldFile
 
 // Tells where files of a kind live. Each kind has one folder in the main installation, and one in
-// each auxiliary game that machine.cfg names; beside each stands the folder for what the player
-// adds, which is another one when the installation itself can't be written. All paths end in a
-// separator. Filled once at the start, on the main thread, and only read afterwards.
+// each auxiliary game that machine.cfg names. Each has a home for what players, scripts and gifts
+// add: that folder itself, one below it, or one in the player's data when the installation can't be
+// written. All paths end in a separator. Filled once at the start, on the main thread, and only
+// read afterwards.
 //
 // Who looks for files asks GetFolders, or a FilePath, which does; who makes one asks GetHome.
 class DirectoryManager {

@@ -108,11 +108,11 @@ std::string FilePath::GetLocation() const {
 
 std::string FilePath::GetPlaceForNewer() const {
     std::string path = GetLocation();
-    const bool isApart =
+    const bool hasOwnHome =
         kind == DirectoryKind::Catalogue || !DirectoryManager::GetUserDataRoot().empty();
     const std::string& home = DirectoryManager::GetHome(kind);
     for (const std::string& folder : DirectoryManager::GetFolders(kind)) {
-        if (path.starts_with(folder) && (isApart || DirectoryManager::IsMainFolder(folder)))
+        if (path.starts_with(folder) && (hasOwnHome || DirectoryManager::IsMainFolder(folder)))
             return home + path.substr(folder.size());
     }
     return path;

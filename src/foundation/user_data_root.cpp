@@ -85,14 +85,14 @@ void ChooseUserDataRoot(std::string& root) {
     // No folders are made for a game that isn't there: who reads the settings tells of it.
     if (!FolderExists(Configurator::GetMachineString("Main Directory"))) return;
     const bool isChosen = Configurator::User().Contains("SplitDirectory");
-    std::int32_t isApart = 0;
-    Configurator::User().GetInteger("SplitDirectory", isApart);
+    std::int32_t split = 0;
+    Configurator::User().GetInteger("SplitDirectory", split);
     // A game that can't keep its worlds is of no use, whatever the player has chosen.
-    if (isChosen && isApart == 0 && CanSaveIn("")) {
+    if (isChosen && split == 0 && CanSaveIn("")) {
         std::puts("Split install: OFF (SplitDirectory=0 in user.cfg)");
         return;
     }
-    std::vector<std::string> places = ListPlaces(isApart == 0);
+    std::vector<std::string> places = ListPlaces(split == 0);
     if (!places.empty()) root = places.back();  // if all are closed, making its folders tells why
     std::stable_partition(places.begin(), places.end(), HasWorlds);
     const auto chosen = std::ranges::find_if(places, [](const std::string& place) {
@@ -110,7 +110,7 @@ void ChooseUserDataRoot(std::string& root) {
                                                      : "install directory is writable");
     } else {
         std::printf("Split install: ON (%s) - user data under %s\n",
-                    isApart != 0      ? "SplitDirectory=1 in user.cfg"
+                    split != 0        ? "SplitDirectory=1 in user.cfg"
                     : HasWorlds(root) ? "existing worlds found under Documents"
                                       : "install directory is not writable",
                     root.c_str());

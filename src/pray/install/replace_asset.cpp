@@ -192,7 +192,7 @@ public:
 private:
     bool IsUpdate() const { return !asset.present.empty(); }
     // The game's own version stays where it is, and is hidden by the new one.
-    bool IsApart() const { return IsUpdate() && asset.present != asset.target; }
+    bool HidesOld() const { return IsUpdate() && asset.present != asset.target; }
     // That version, or where an upgrade of the game would bring one.
     std::string GetHidden() const {
         if (IsUpdate()) return asset.present;
@@ -209,7 +209,8 @@ private:
         if (!IsUpdate() && FileExists(target)) return;
         if (files.CheckChunk(chunk) != PrayManager::absent) {
             header = files.GetChunk(chunk, asset.preferredPray);
-        } else if (std::string old; IsApart() && ReadWholeFile(GetHeaderName(asset.present), old)) {
+        } else if (std::string old;
+                   HidesOld() && ReadWholeFile(GetHeaderName(asset.present), old)) {
             header = std::make_shared<std::string>(old);
         }
     }
@@ -236,7 +237,7 @@ private:
             hasLess = old && old->GetCount() > picture->GetCount();
         } else if (asset.kind != DirectoryKind::Catalogue) {
             return false;
-        } else if (IsApart()) {
+        } else if (HidesOld()) {
             there.clear();  // the game's own texts stay, and say what these lack
         } else if (IsUpdate()) {
             hasLess = HasFewerTexts(*content, there);
@@ -264,7 +265,7 @@ private:
     // it comes into another folder.
     bool MustWait(const Gallery* picture) {
         if (!HoldsPictures(asset.kind) || !IsUpdate()) return false;
-        if (!IsApart()) live = FindLiveGallery(asset);
+        if (!HidesOld()) live = FindLiveGallery(asset);
         return live ? !picture || !IsCompatible(*live, *picture, asset.kind)
                     : SharedGallery::IsFileInUse(asset.present);
     }
@@ -294,7 +295,7 @@ private:
 
     void TellCreatures() const {
         if (!IsUpdate()) return;
-        if (IsApart()) BodyPartFiles::ClearCaches();  // they know where the old one is
+        if (HidesOld()) BodyPartFiles::ClearCaches();  // they know where the old one is
         AgentManager& agents = AgentManager::Instance();
         if (asset.kind == DirectoryKind::Images || asset.kind == DirectoryKind::BodyData)
             agents.ReloadBodyPartFileForCreatureAgents(asset.target, asset.kind);
