@@ -456,7 +456,9 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
         return game.Read("Images/kite.s16") == picture;
     };
     EXPECT_TRUE(install(3));
+    const std::size_t size = game.Read("newer_versions.txt").size();
     EXPECT_TRUE(install(2));
+    EXPECT_EQ(game.Read("newer_versions.txt").size(), size) << "it would grow for ever";
     // Another agent may have an older copy.
     const std::string newest = game.Read("Images/kite.s16");
     Offer("kite.s16", "FILE", MakeS16({Drawing(8, 8, ~0u)}));

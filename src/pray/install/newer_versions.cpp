@@ -34,14 +34,10 @@ std::vector<Version> ReadList() {
     return versions;
 }
 
-std::string MakeLines(const Version& version) {
-    return version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
-}
-
 void WriteList(const std::vector<Version>& versions) {
     std::string text;
     for (const Version& version : versions)
-        text += MakeLines(version);
+        text += version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
     ReplaceFile(GetList(), text);
 }
 
@@ -86,7 +82,18 @@ void NewerVersions::DropOutdated() {
 
 void NewerVersions::RememberGift(const std::string& file, const std::string& content,
                                  const std::string& agent) {
-    AppendToFile(GetList(), MakeLines({file, file, MakeDigest(content + agent)}));
+    std::string there;
+    ReadWholeFile(file, there);
+    const Version gift{file, file, MakeDigest(content + agent)};
+    const std::string old = MakeDigest(there + agent);
+    std::vector<Version> versions = ReadList();
+    // While the new one waits, the old one may still be replaced by yet another.
+    std::erase_if(versions, [&](const Version& version) {
+        return version.newer == file && version.installed == file &&
+               (version.digest != old || old == gift.digest);
+    });
+    versions.push_back(gift);
+    WriteList(versions);
 }
 
 bool NewerVersions::IsGift(const std::string& file, const std::string& agent) {
