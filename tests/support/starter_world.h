@@ -8,6 +8,7 @@
 #include "app/app.h"
 #include "display/main_camera.h"
 #include "foundation/random.h"
+#include "images/shared_gallery.h"
 #include "script/request.h"
 #include "support/game_folder.h"
 #include "support/places.h"
@@ -34,7 +35,9 @@ public:
     }
     ~StarterWorld() {
         App::CloseWorld();
+        // A background that is still being decoded would hold up the next test that forks.
         MainCamera::Destroy();
+        SharedGallery::DestroyAll();
     }
 
     static void Tick(int count = 1) {
