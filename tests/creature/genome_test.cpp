@@ -4,6 +4,7 @@
 #include "foundation/random.h"
 #include "script/plain_catalogue.h"
 #include "support/full_disk.h"
+#include "support/game_folder.h"
 #include "support/places.h"
 #include "support/temporary_folder.h"
 
@@ -203,6 +204,31 @@ TEST_F(GenomeTest, MutatesTheSameWayAlways) {
         child.Write(folder.Path("child.gen"));
         EXPECT_EQ(folder.Read("child.gen").substr(12), row.bytes + "gend") << row.seed;
         EXPECT_EQ(child.pointMutations, row.mutations);
+    }
+}
+
+// Here each byte changes that may.
+TEST_F(GenomeTest, KeepsWhatThePlayerExemptsFromMutation) {
+    const GameFolder game;
+    const struct {
+        const char* setting;
+        GeneKind kind;
+        std::string changes;
+    } rows[] = {
+        {"PreventCrossSpeciesAppearanceMutations", Genes::appearance, "xx.x"},
+        {"PreventGorf", Genes::lobe, "....xxxxxxxxxxxx.x"},
+        {"PreventGorf", Genes::tract, "xx....xxxxxx....x"},
+    };
+    for (const auto& row : rows) {
+        Configurator::User().Set(row.setting, "1");
+        const std::string data(row.changes.size(), '.');
+        const GeneText gene{row.kind, data, 0, 0, GeneHeader::isMutable, 255};
+        const Genome parent = Load("dna3" + std::string(gene) + "gend");
+        Genome::Cross(parent, parent, {1, 1}, {1, 1}).Write(folder.Path("child.gen"));
+        std::string changes = folder.Read("child.gen").substr(16, data.size());
+        for (char& byte : changes)
+            if (byte != '.') byte = 'x';
+        EXPECT_EQ(changes, row.changes) << row.setting;
     }
 }
 

@@ -214,9 +214,12 @@ TEST_F(LinguisticFacultyTest, ReactsToCreatures) {
     CheckScripts({{"targ mtoc \"first\" sayn", ""}});
     EXPECT_EQ(Listen(), "me express");
     constexpr std::size_t someAntigen = 85;
-    creature.GetBiochemistry().levels[someAntigen] = 0.25f;
-    CheckScripts({{"targ mtoc \"first\" sayn", ""}});
-    EXPECT_EQ(Listen(), "me unwell");
+    for (const auto& [level, said] :
+         {std::pair{0.25f, "me unwell"}, {0.6f, "me slightly unwell"}}) {
+        creature.GetBiochemistry().levels[someAntigen] = level;
+        CheckScripts({{"targ mtoc \"first\" sayn", ""}});
+        EXPECT_EQ(Listen(), said);
+    }
     CheckScripts({{"setv game \"engine_chattiness_chance\" 0.0", ""}});
     Tell("ann like ann", &other);
     EXPECT_EQ(Listen(), "");

@@ -4,6 +4,7 @@
 
 #include "agents/agent_manager.h"
 #include "agents/simple_agent.h"
+#include "app/app.h"
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
 #include "display/entity_image.h"
@@ -114,6 +115,14 @@ TEST_F(DisplayCommandTest, LeaveScrollingAtTheEdgesToThePlayer) {
     Camera().pointerImage = nullptr;
 }
 
+// Turned away from the player, it shows what is above.
+TEST_F(DisplayCommandTest, ScrollWithTheWheel) {
+    inputEventQueue.Add({.kind = InputEventQueue::wheel, .button = 60});
+    App::UpdateApp();
+    inputEventQueue.EndTick();
+    EXPECT_EQ(Camera().GetPosition().y, 40);
+}
+
 // Who writes a "d" doesn't want to leave for the east.
 TEST_F(DisplayCommandTest, LeaveLettersToTheTextThatIsWritten) {
     struct : TranslatedCharTarget {
@@ -208,10 +217,11 @@ TEST_F(DisplayCommandTest, DrawLinesThatCompoundAgentsSoonLose) {
 TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
     // x 290 to 330, y 195 to 215: the agent is at 300, 200.
     CheckScripts({
-        {"snap \"wide\" 310 205 10 10 100", ""},  // which the next one replaces
-        {"outv snax \"shot\" snap \"shot\" 310 205 40 20 100 sn32 \"wide\" 310 205 40 20 0 outv "
-         "snax \"shot\" outv snax \"wide\"",
-         "011"},
+        {"outv snax \"wide\" snap \"wide\" 310 205 10 10 100 sn32 \"shot\" 310 205 10 10 100", "0"},
+        // These replace them.
+        {"snap \"shot\" 310 205 40 20 100 sn32 \"wide\" 310 205 40 20 0 outv snax \"shot\" "
+         "outv snax \"wide\"",
+         "11"},
         {"snaw \"window\"", ""},
     });
     EXPECT_TRUE(Camera().remoteCameras.empty());

@@ -51,6 +51,11 @@ TEST_F(MapPropertyTest, NeighboursMixThroughDoorsAndLinks) {
     UpdateAll();
     EXPECT_FLOAT_EQ(ValueOf(1, heat), 0.125f);
     EXPECT_FLOAT_EQ(ValueOf(2, heat), 100 * 0.25f / 500 / 2);
+
+    map.SetRoomType(0, 1);  // which has no rates
+    map.SetRoomCA(0, heat, 1);
+    UpdateAll();
+    EXPECT_FLOAT_EQ(ValueOf(0, heat), 1);
 }
 
 TEST_F(MapPropertyTest, BadRatesStayHarmless) {

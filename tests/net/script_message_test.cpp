@@ -38,6 +38,10 @@ TEST(HistoryRecords, HoldWhatIsNew) {
     history.events[2].uploadPending = false;
     history.events[0].uploadReference = "first";
     EXPECT_EQ(WriteHistoryRecord(history).bytes.size(), 4 + 8 + 1 + 4 + 4 + 4);
+    // What happened under an earlier user stays his.
+    history.events[0].networkUser = "1+0";
+    StampUser(history, "2+0");
+    EXPECT_EQ(history.events[0].networkUser + " " + history.events[2].networkUser, "1+0 2+0");
 }
 
 }  // namespace

@@ -269,6 +269,8 @@ TEST_F(AgentCommandTest, SetAttributes) {
         {ball + "pupt -1 10 20 outv pupt 11 1 outv pupt 3 2 pupt 3 -1 -1 outv pupt 3 1",
          "|10|20|0"},
         {ball + "pupt 12 1 1", "error 65", failed},
+        // What the hand carries goes with its size on the screen.
+        {"uisc 2 targ pntr pupt 0 5 10 outv pupt 0 1 outv pupt 0 2 uisc 1", "1020"},
         {ball + "puhl 2 7 8 outv puhl 2 1 outv puhl 0 1 outv puhl -1 2", "|7|20|5"},
         // The points belong to images, wherever the base is.
         {ball + "puhl 3 7 8 pupt 3 5 6 base 2 pose 1 outv puhl -1 1 outv pupt -1 1", "75"},
