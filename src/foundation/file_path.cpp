@@ -111,6 +111,7 @@ std::string FilePath::GetPlaceForNewer() const {
     const bool hasOwnHome =
         kind == DirectoryKind::Catalogue || !DirectoryManager::GetUserDataRoot().empty();
     const std::string& home = DirectoryManager::GetHome(kind);
+    if (path.starts_with(home)) return path;  // home may lie below one of the others
     for (const std::string& folder : DirectoryManager::GetFolders(kind)) {
         if (path.starts_with(folder) && (hasOwnHome || DirectoryManager::IsMainFolder(folder)))
             return home + path.substr(folder.size());

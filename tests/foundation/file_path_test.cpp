@@ -212,12 +212,16 @@ TEST(FilePath, NamesNothingOutsideItsFolder) {
     }
     game.Write("Journal/sub/a", "");
     EXPECT_TRUE(FilePath("Sub\\A", DirectoryKind::Journal).Exists());
-    Configurator::Machine().Set("Images Directory", ".");
-    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
-    const FilePath inMainFolder("secret.txt", DirectoryKind::Images);
-    EXPECT_TRUE(inMainFolder.Exists());
-    EXPECT_EQ(inMainFolder.GetPlaceForNewer(), "./Images/secret.txt");
-    EXPECT_FALSE(FilePath("Machine.CFG", DirectoryKind::Images).Exists());
+    for (const std::string& mainFolder : {std::string("./"), game.Path()}) {
+        Configurator::Machine().Set("Images Directory", mainFolder);
+        ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+        const FilePath inMainFolder("secret.txt", DirectoryKind::Images);
+        EXPECT_TRUE(inMainFolder.Exists());
+        EXPECT_EQ(inMainFolder.GetPlaceForNewer(), mainFolder + "Images/secret.txt");
+        EXPECT_EQ(FilePath("new", DirectoryKind::Images).GetPlaceForNewer(),
+                  mainFolder + "Images/new");
+        EXPECT_FALSE(FilePath("Machine.CFG", DirectoryKind::Images).Exists());
+    }
 }
 
 // A friend's world may name any file of the player. Games also move, with their worlds.
