@@ -87,24 +87,30 @@ TEST_F(DisplayTest, KeepsScalesWithinLimits) {
 }
 
 TEST_F(DisplayTest, UploadsWhatHasChanged) {
-    const auto dot = MakeBitmap(1, 1, red565);
-    Sprite sprite;
-    sprite.layers[0].bitmap = dot.get();
-    sprite.UpdateBounds({5, 5, 6, 6});
-    DrawList::Add(sprite);
-    EXPECT_EQ(RenderWindow().At(5, 5), red);
-    dot->GetOwnPixels()[0] = green565;
-    EXPECT_EQ(RenderWindow().At(5, 5), red);
-    dot->Changed();
-    EXPECT_EQ(RenderWindow().At(5, 5), green);
+    for (const bool fillsWindow : {false, true}) {
+        const auto dot = MakeBitmap(1, 1, red565);
+        Sprite sprite;
+        sprite.layers[0].bitmap = dot.get();
+        sprite.EditOptions().UseSize = fillsWindow;
+        sprite.EditOptions().Width = 800;
+        sprite.EditOptions().Height = 600;
+        const Point place = fillsWindow ? Point{400, 300} : Point{5, 5};
+        sprite.UpdateBounds({place.x, place.y, place.x + 1, place.y + 1});
+        DrawList::Add(sprite);
+        EXPECT_EQ(RenderWindow().At(5, 5), red);
+        dot->GetOwnPixels()[0] = green565;
+        EXPECT_EQ(RenderWindow().At(5, 5), red);
+        dot->Changed();
+        EXPECT_EQ(RenderWindow().At(5, 5), green);
 
-    // More tints than a bitmap keeps textures for.
-    sprite.tintOn = true;
-    for (int round = 0; round < 2; ++round) {
-        for (std::int16_t tint = 0; tint < 10; ++tint) {
-            sprite.tint =
-                MakeTintParams(static_cast<std::int16_t>(138 + tint * 10), 128, 128, 128, 128);
-            EXPECT_EQ(RenderWindow().At(5, 5), PackRGBA(TintColour(sprite.tint, {0, 255, 0})));
+        // More tints than a bitmap keeps textures for.
+        sprite.tintOn = true;
+        for (int round = 0; round < 2; ++round) {
+            for (std::int16_t tint = 0; tint < 10; ++tint) {
+                sprite.tint =
+                    MakeTintParams(static_cast<std::int16_t>(138 + tint * 10), 128, 128, 128, 128);
+                EXPECT_EQ(RenderWindow().At(5, 5), PackRGBA(TintColour(sprite.tint, {0, 255, 0})));
+            }
         }
     }
 }

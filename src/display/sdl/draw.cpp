@@ -130,6 +130,7 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
 
     const std::uint8_t alpha = options.UseTransparency ? AlphaFor(options.Transparency) : 255;
     if (alpha == 0) return;
+    texture = KeepStretched(texture, at.area);
     if (alpha < 255) SDL_SetTextureAlphaMod(texture, alpha);
     DrawPlaced(texture, at);
     if (highlight > 0) {
@@ -141,6 +142,29 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
         ++stats.effects;
     }
     if (alpha < 255 || highlight > 0) SDL_SetTextureAlphaMod(texture, 255);
+}
+
+// The software renderer stretches a picture anew each time. When it fills the window, that takes
+// longer than all the rest of a frame: so the last such picture is kept as it is there.
+SDL_Texture* SDLDisplayEngine::KeepStretched(SDL_Texture* texture, const SDL_FRect& area) {
+    const Point size = GetOutputSize();
+    const Vector2 window = {static_cast<float>(size.x), static_cast<float>(size.y)};
+    if (Vector2{area.w, area.h} != window || GetTargetSize() != window || !IsSoftware()) {
+        return texture;
+    }
+    if (stretchedFrom != texture || stretched.width != size.x || stretched.height != size.y) {
+        SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
+        if (!Fit(stretched, size.x, size.y) ||
+            !SDL_SetRenderTarget(renderer, stretched.texture.get())) {
+            return texture;
+        }
+        SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_NONE);
+        SDL_RenderTexture(renderer, texture, nullptr, nullptr);
+        SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
+        SDL_SetRenderTarget(renderer, previous);
+        stretchedFrom = texture;
+    }
+    return stretched.texture.get();
 }
 
 void SDLDisplayEngine::DrawPlaced(SDL_Texture* texture, const Placed& at, float shiftX,

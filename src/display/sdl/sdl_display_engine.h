@@ -84,6 +84,7 @@ private:
 
     // --- Drawing ---
     struct Placed;
+    SDL_Texture* KeepStretched(SDL_Texture* texture, const SDL_FRect& area);
     void DrawPlaced(SDL_Texture* texture, const Placed& at, float shiftX = 0, float shiftY = 0);
     Vector2 GetTargetSize() const;
     void DrawVisiblePart(SDL_Texture* texture, const SDL_FRect& area, double degrees,
@@ -142,6 +143,8 @@ private:
 
     SDLCanvas silhouette;
     SDLCanvas blur[2];
+    SDLCanvas stretched;
+    const SDL_Texture* stretchedFrom = nullptr;
 
     Overlay tubeMask;
     Overlay strands;

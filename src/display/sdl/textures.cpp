@@ -122,6 +122,7 @@ bool SDLDisplayEngine::Upload(Texture& to) {
         to.texture.reset();
         return false;
     }
+    if (to.texture.get() == stretchedFrom) stretchedFrom = nullptr;
     to.width = bitmap.width;
     to.height = bitmap.height;
     to.version = bitmap.changeCount;
@@ -155,7 +156,8 @@ void SDLDisplayEngine::DropTextures() {
     for (Target* target : targets) {
         target->texture.reset();
     }
-    for (SDLCanvas* canvas : {&snapshot, &oldFrame, &newFrame, &silhouette, &blur[0], &blur[1]}) {
+    for (SDLCanvas* canvas :
+         {&snapshot, &oldFrame, &newFrame, &silhouette, &blur[0], &blur[1], &stretched}) {
         *canvas = {};
     }
     tubeMask = {};
