@@ -57,9 +57,14 @@ TEST_F(CameraTest, StaysInsideItsMetaRoom) {
     EXPECT_EQ(Camera().GetPosition(), (Point{5999 - 800, 1000}));
     EXPECT_EQ(RenderWindow().At(799, 599), blue);
 
-    // Nothing goes on behind a low background.
+    // Nothing goes on behind a low background, nor in a hole of it.
+    std::string file = folder.Read("Backgrounds/ring.blk");
+    constexpr std::size_t fifthTile = 10 + 8 * 8 + 4 * 128 * 128 * 2;
+    file[fifthTile] = file[fifthTile + 1] = 0;
+    folder.Write("Backgrounds/ring.blk", file);
     GoTo(ring, 1500, 0);
     const Picture picture = RenderWindow();
+    EXPECT_EQ(Sketch(picture, {11, 0, 14, 1}), "g.r\n");
     EXPECT_EQ(picture.At(400, 127), green);
     EXPECT_EQ(picture.At(400, 128), black);
 

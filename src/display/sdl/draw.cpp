@@ -106,6 +106,7 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
                                             const DrawOptions& options) {
     SDL_Texture* texture = GetTexture(bitmap);
     if (!texture) return;
+    SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);  // opaque ones may be drawn faintly
     const auto width = static_cast<float>(bitmap.width), height = static_cast<float>(bitmap.height);
     const SpritePlacement placement(options, width, height);
     const Vector2 corner = placement.TurnedCorner(width, height);

@@ -123,6 +123,10 @@ bool SDLDisplayEngine::Upload(Texture& to) {
         return false;
     }
     if (to.texture.get() == stretchedFrom) stretchedFrom = nullptr;
+    // The software renderer copies a picture in a fraction of the time that it takes to blend it.
+    const bool isOpaque = std::all_of(source, source + std::ptrdiff_t{bitmap.width} * bitmap.height,
+                                      [](std::uint32_t pixel) { return pixel >> 24 == 0xFF; });
+    SDL_SetTextureBlendMode(to.texture.get(), isOpaque ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
     to.width = bitmap.width;
     to.height = bitmap.height;
     to.version = bitmap.changeCount;
