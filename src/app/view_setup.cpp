@@ -84,13 +84,8 @@ private:
             gpu->LogRendererInfo();
             return true;
         }
-        // A graphics card that only SDL's renderer can use is still better than none.
-        const auto* plain = Try<SDLDisplayEngine>();
-        if (plain && (!plain->IsSoftware() || plain->ReplacesOpenGL())) {
-            plain->LogRendererInfo(" (GPU device was software)");
-            return true;
-        }
-        return StartGPU(" (software)");
+        // SDL's renderer may know a graphics card, and is much faster where there is none.
+        return StartPlain(" (GPU device was software)") || StartGPU(" (software)");
     }
 
     const std::string transitionSprite = MakeSpriteFilePath("trans").GetLocation();

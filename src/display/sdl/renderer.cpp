@@ -1,6 +1,7 @@
 #include <SDL3/SDL.h>
 
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "display/console.h"
@@ -47,12 +48,14 @@ bool SDLDisplayEngine::OpenRenderer() {
 
 void SDLDisplayEngine::CreateRenderer() {
     const char* const any = nullptr;
-    renderer = SDL_CreateRenderer(window, settings.hardware ? any : SDL_SOFTWARE_RENDERER);
-    const bool isChosen = SDL_GetHint(SDL_HINT_RENDER_DRIVER) != nullptr;
-    replacesOpenGL = !isChosen && IsSlowOpenGL(renderer);
-    if (!replacesOpenGL) return;
+    // Only X11 is sure to show what the software renderer draws without OpenGL.
+    const bool isX11 = std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
+    if (settings.hardware || !isX11) {
+        renderer = SDL_CreateRenderer(window, settings.hardware ? any : SDL_SOFTWARE_RENDERER);
+        if (SDL_GetHint(SDL_HINT_RENDER_DRIVER) || !IsSlowOpenGL(renderer)) return;
+        SDL_DestroyRenderer(renderer);
+    }
     // The software renderer takes a fraction of the time, unless its pictures go through OpenGL.
-    SDL_DestroyRenderer(renderer);
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);
     // Some window systems know no other way to show them.

@@ -20,8 +20,6 @@ public:
     std::string GetRendererDescription() const override;
     // No graphics card is at work.
     bool IsSoftware() const;
-    // SDL would have used OpenGL, which had no graphics card either and is much slower.
-    bool ReplacesOpenGL() const { return replacesOpenGL; }
     void WindowToRenderCoords(float x, float y, float& outX, float& outY) const override;
     void RenderToWindowCoords(float x, float y, float& outX, float& outY) const override;
 
@@ -128,7 +126,6 @@ private:
     void DrawScreenTint() override;
 
     SDL_Renderer* renderer = nullptr;
-    bool replacesOpenGL = false;
 
     SDLCanvas snapshot;
     SDLCanvas oldFrame;
