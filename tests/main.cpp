@@ -11,6 +11,7 @@
 #include "foundation/crash_handler.h"
 #include "foundation/random.h"
 #include "platform/dialogs.h"
+#include "script/description.h"
 #include "support/frozen_stamps.h"
 #include "support/kept_state.h"
 #include "support/places.h"
@@ -49,6 +50,8 @@ int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     // Every error text of the engine comes from here.
     Catalogue::Instance().Load({SourceFolder() + "/content/starter/Catalogue"}, "en");
+    // It is built only once, and some tests play in another dialect.
+    VEXODescription::Instance();
     testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);
     return RUN_ALL_TESTS();
 }
