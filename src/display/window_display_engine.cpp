@@ -188,6 +188,9 @@ bool WindowDisplayEngine::SwitchMode(bool wantFullScreen) {
     } else if (SDL_SetWindowFullscreen(window, false)) {
         SDL_SyncWindow(window);
         const Point size = ToWindow(windowSize);
+        // Some window managers have given it this size before SDL hears of it.
+        SDL_SetWindowSize(window, size.x + 1, size.y);
+        SDL_SyncWindow(window);
         done = SDL_SetWindowSize(window, size.x, size.y);
     }
     if (!done) {
@@ -219,6 +222,7 @@ void WindowDisplayEngine::OnFullscreenReported() {
 
 bool WindowDisplayEngine::EnterFullscreen(int mode) {
     selectedMode = mode >= 0 && mode < static_cast<int>(modes.size()) ? mode : -1;
+    PersistWindowGeometry();
     if (!SwitchMode(true)) return false;
     Layout();
     ClearWindow();
@@ -228,6 +232,11 @@ bool WindowDisplayEngine::EnterFullscreen(int mode) {
 bool WindowDisplayEngine::ToggleFullscreen() {
     if (!fullScreen) return EnterFullscreen(selectedMode);
     if (!SwitchMode(false)) return false;
+    WindowGeometry geometry;
+    WindowPlacement placement;
+    if (rememberGeometry && LoadWindowGeometry(geometry) &&
+        ChooseWindowDisplay(geometry, placement))
+        ApplyWindowGeometry(window, placement);
     Layout();
     ClearWindow();
     return true;
