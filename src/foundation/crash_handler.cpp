@@ -14,7 +14,6 @@
 #include "foundation/symbol_map.h"
 #include "platform/crash_signals.h"
 #include "platform/dialogs.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "platform/program_image.h"
 #include "platform/system_info.h"
@@ -114,7 +113,6 @@ void CrashHandler::Install(const char* product, const char* version) {
     const std::string name = "engine_crash.txt";
     const std::string fallback = UserFolder() + "/" + name;
     const std::string path = AbsolutePath(name);
-    PartFromOtherNames(path);  // a crash is no time for it
     Copy(crash.reportPath, path.size() < sizeof crash.reportPath ? path : fallback);
     Copy(crash.fallbackPath, fallback);
     Copy(crash.programPath, ProgramPath());

@@ -236,10 +236,14 @@ std::size_t CaptureStack(const void* context, std::uintptr_t* frames, std::size_
     return count;
 }
 
-CrashFile::CrashFile(const char* path, Mode mode)
-    : descriptor(open(path,
-                      O_WRONLY | O_CLOEXEC | (mode == Mode::Create ? O_CREAT | O_TRUNC : O_APPEND),
-                      0600)) {}
+CrashFile::CrashFile(const char* path, Mode mode) {
+    int flags = O_WRONLY | O_CLOEXEC | O_APPEND;
+    if (mode == Mode::Create) {
+        unlink(path);  // or the file would change under its other names as well
+        flags |= O_CREAT | O_TRUNC;
+    }
+    descriptor = open(path, flags, 0600);
+}
 
 CrashFile::~CrashFile() {
     if (IsOpen()) close(descriptor);

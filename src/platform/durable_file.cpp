@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/folder_changes.h"
 #include "platform/paths.h"
@@ -95,7 +96,7 @@ bool ReplaceFile(std::string_view name, std::string_view content) {
 bool AppendToFile(std::string_view name, std::string_view content) {
     const std::string path = ResolvePath(name);
     const bool isNew = !FileExists(path);
-    const int descriptor = PartFromOtherNames(path) ? OpenToWrite(path, O_WRONLY | O_APPEND) : -1;
+    const int descriptor = OpenToWrite(path, O_WRONLY | O_APPEND);
     if (descriptor < 0) return false;
     struct stat before;
     bool done = fstat(descriptor, &before) == 0;
@@ -107,6 +108,16 @@ bool AppendToFile(std::string_view name, std::string_view content) {
     }
     close(descriptor);
     return done;
+}
+
+bool CopyFile(std::string_view name, std::string_view copy) {
+    const std::string source = ResolvePath(name);
+    std::ifstream stream(source, std::ios::binary);
+    DurableFile file(copy, source);
+    std::string part(1 << 16, '\0');
+    while (stream.read(part.data(), std::ssize(part)) || stream.gcount() > 0)
+        file.Write(std::string_view(part).substr(0, std::size_t(stream.gcount())));
+    return stream.eof() && file.Commit();
 }
 
 bool RenameDurably(std::string_view from, std::string_view to) {
@@ -132,13 +143,7 @@ bool KeepUnderSecondName(std::string_view name, std::string_view second) {
     const std::string target = ResolvePath(second);
     const std::string between = target + ".new";
     Unlink(between);
-    if (!Link(source, between)) {
-        std::string content;
-        if (!ReadWholeFile(source, content)) return false;
-        DurableFile copy(target, source);
-        copy.Write(content);
-        return copy.Commit();
-    }
+    if (!Link(source, between)) return CopyFile(source, target);
     const bool renamed = RenameDurably(between, target);
     // A rename between two names of one file leaves both.
     const int reason = errno;

@@ -30,6 +30,9 @@ bool ReplaceFile(std::string_view name, std::string_view content);
 // Adds to the end of a file, or makes it. When that fails, the file is as it was before.
 bool AppendToFile(std::string_view name, std::string_view content);
 
+// A file of any size, over one of the new name or over itself.
+bool CopyFile(std::string_view name, std::string_view copy);
+
 // A rename that survives a power cut, over a file of the new name if there is one. The new name may
 // lie on another disk.
 bool RenameDurably(std::string_view from, std::string_view to);

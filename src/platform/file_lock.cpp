@@ -35,7 +35,12 @@ FileLock::~FileLock() {
 
 bool FileLock::Take(std::string_view name) {
     const std::string path = ResolvePath(name);
-    if (descriptor < 0) descriptor = OpenToWrite(path, O_RDWR | O_NOFOLLOW, 0600);
+    if (descriptor < 0) {
+        // Not by OpenToWrite: in a file that was parted from its other names, nobody would see who
+        // has locked it before.
+        descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
+        if (descriptor >= 0) CountFolderChange(path);
+    }
     if (descriptor >= 0) KeepForWriters(descriptor, path);
     // Another user may have made it.
     if (descriptor < 0) descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);

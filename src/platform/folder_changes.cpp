@@ -12,7 +12,6 @@
 #include <utility>
 
 #include "platform/durable_file.h"
-#include "platform/paths.h"
 
 namespace {
 
@@ -27,6 +26,15 @@ Changes& TheChanges() {
     // Never destroyed: files are still written while the process ends.
     static Changes& changes = *new Changes;
     return changes;
+}
+
+// Under the other names of a file, what is written into it would change as well: a friend's archive
+// may bring such a name for any file of the player, and backups share files so. False when it can't
+// get a content of its own.
+bool PartFromOtherNames(const std::string& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_nlink < 2 ||
+           CopyFile(path, path);
 }
 
 }  // namespace
@@ -54,6 +62,7 @@ std::uint64_t GetFolderChanges(const struct stat& folder) {
 }
 
 int OpenToWrite(const std::string& path, int flags, unsigned permissions) {
+    if (!PartFromOtherNames(path)) return -1;
     const int descriptor = open(path.c_str(), flags | O_CREAT | O_CLOEXEC, permissions);
     if (descriptor >= 0) CountFolderChange(path);
     return descriptor;
@@ -79,20 +88,14 @@ bool Link(const std::string& path, const std::string& second) {
 }
 
 std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode) {
+    // A stream opens its file itself.
+    const int descriptor = OpenToWrite(path, O_WRONLY);
     std::ofstream stream;
-    if (PartFromOtherNames(path)) {
-        stream.open(path, mode);
-    } else {
+    if (descriptor < 0) {
         stream.setstate(std::ios::failbit);
+    } else {
+        close(descriptor);
+        stream.open(path, mode);
     }
-    if (stream) CountFolderChange(path);
     return stream;
-}
-
-bool PartFromOtherNames(const std::string& path) {
-    struct stat status;
-    if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_nlink < 2)
-        return true;
-    std::string content;
-    return ReadWholeFile(path, content) && ReplaceFile(path, content);
 }

@@ -10,18 +10,14 @@
 // own changes are counted. Paths are those that the system knows; failures are told by errno. Any
 // thread may call.
 
-// The file is made when there is none. Gives a descriptor, or a negative number.
+// The file is made when there is none, and one that has other names is parted from them. Gives a
+// descriptor, or a negative number.
 int OpenToWrite(const std::string& path, int flags, unsigned permissions = 0666);
 bool Rename(const std::string& from, const std::string& to);
 bool Unlink(const std::string& path);
 bool Link(const std::string& path, const std::string& second);
 
 std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode = std::ios::binary);
-
-// For who writes into a file that may be there already. Under its other names it would change as
-// well: a friend's archive may bring one for any file of the player, and backups share files so.
-// False when the file can't get a content of its own.
-bool PartFromOtherNames(const std::string& path);
 
 // For changes that other code makes.
 void CountFolderChange(const std::string& pathOfFile);

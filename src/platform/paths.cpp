@@ -114,11 +114,9 @@ bool ListFolder(std::string_view folder, std::string_view pattern,
 
 std::FILE* OpenFile(std::string_view name, const char* mode) {
     const std::string path = ResolvePath(name);
-    const bool isRead = *mode == 'r';
-    if (!isRead && !PartFromOtherNames(path)) return nullptr;
-    std::FILE* const file = std::fopen(path.c_str(), mode);
-    if (file && !isRead) CountFolderChange(path);
-    return file;
+    if (*mode == 'r') return std::fopen(path.c_str(), mode);
+    const int file = OpenToWrite(path, O_WRONLY | (*mode == 'a' ? O_APPEND : O_TRUNC));
+    return file < 0 ? nullptr : fdopen(file, mode);
 }
 
 bool ReadWholeFile(std::string_view name, std::string& content) {

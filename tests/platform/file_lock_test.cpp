@@ -14,6 +14,8 @@ TEST(FileLock, IsFreeWhenItsOwnerHasGone) {
     FileLock second;
     EXPECT_TRUE(first->Take(file));
     EXPECT_FALSE(second.Take(file));
+    std::filesystem::create_hard_link(file, folder.Path("backup"));
+    EXPECT_FALSE(FileLock().Take(file));
     first.reset();
     EXPECT_TRUE(second.Take(file));
     EXPECT_TRUE(FileLock().Take(folder.Path("missing/lock")));
