@@ -101,6 +101,7 @@ TEST_F(PendingUpdates, ListsAreReadWithCare) {
     game.Write(folder + std::string("1_a"), "new");
     WriteManifest("1_a\n" + own.Path("diary") + "\n");
     PendingAssetUpdates::ApplyAtStartup();
+    EXPECT_TRUE(game.Has(folder + std::string("1_a"))) << "its disk may be back the next time";
     // Who replaces a link leaves alone what it leads to.
     std::filesystem::create_symlink(own.Path("diary"), game.Path("Images/link.bmp"));
     ASSERT_TRUE(PendingAssetUpdates::Defer({{"Images/link.bmp", "new"}}));

@@ -65,9 +65,7 @@ std::optional<Updates> ReadManifest() {
     Updates updates;
     for (std::size_t i = hasGroups ? 1 : 0; i + step <= lines.size(); i += step) {
         const Update update{lines[i], lines[i + 1], lines[hasGroups ? i + 2 : i]};
-        // The list may have come with an add-on.
-        if (IsPlainName(update.stagedName) && DirectoryManager::IsOfGifts(update.targetPath))
-            updates.push_back(update);
+        if (IsPlainName(update.stagedName) && !update.targetPath.empty()) updates.push_back(update);
     }
     return updates;
 }
@@ -124,6 +122,11 @@ void TakeBack(const Update& update) {
 }
 
 bool ApplyGroup(std::span<const Update> group, const std::function<bool()>& show) {
+    // The list may have come with an add-on. Or the disk of an auxiliary game isn't there today.
+    const auto isOfGifts = [](const Update& update) {
+        return DirectoryManager::IsOfGifts(update.targetPath);
+    };
+    if (!std::ranges::all_of(group, isOfGifts)) return false;
     std::vector<const Update*> done;
     const bool isInPlace = std::ranges::all_of(group, [&](const Update& update) {
         // A start that was stopped halfway has put this one in place.
