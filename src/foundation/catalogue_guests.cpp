@@ -4,6 +4,7 @@
 #include "foundation/catalogue.h"
 #include "foundation/file_finder.h"
 #include "foundation/log.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -34,6 +35,15 @@ bool Catalogue::IsTable(std::string_view tag) {
     return tag.starts_with("pray_") || std::ranges::find(tables, tag) != std::end(tables);
 }
 
+bool Catalogue::GuestRoom::Take(std::int64_t size) {
+    // To open even an empty file takes as long as to read some.
+    constexpr std::int64_t least = 8192;
+    const std::int64_t taken = std::max(size, least);
+    if (taken > left) return false;
+    left -= taken;
+    return true;
+}
+
 void Catalogue::AddGuests(const std::string& folder, const std::string& language,
                           const std::string& folderOfGame) {
     std::vector<std::string> paths;
@@ -41,10 +51,12 @@ void Catalogue::AddGuests(const std::string& folder, const std::string& language
     const auto inLanguage = static_cast<std::ptrdiff_t>(paths.size());
     // These say what a translation lacks.
     FileFinder::FindLocalised(folderOfGame, "", paths, "*.catalogue", folder);
+    GuestRoom room;
     for (auto path = paths.begin(); path != paths.end(); ++path) {
         if (!path->starts_with(folder) || std::find(paths.begin(), path, *path) != path) continue;
         std::string problem;
         try {
+            if (!room.Take(GetFileStamp(*path).size)) throw Err("There are too many texts");
             Catalogue guest;
             guest.AddFile(*path);
             for (auto& [name, tag] : guest.tags)

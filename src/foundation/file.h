@@ -8,7 +8,7 @@
 
 #include "foundation/exception.h"
 
-// One open file of at most 1 GiB. Failures to open it throw the catalogue's text; reading answers
+// One open file of at most 256 MiB. Failures to open it throw the catalogue's text; reading answers
 // with the number of bytes that it managed.
 class File {
 public:

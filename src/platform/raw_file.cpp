@@ -11,7 +11,7 @@
 #include "platform/paths.h"
 
 std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::uint64_t& size) {
-    constexpr off_t most = 1 << 30;
+    constexpr off_t most = 256 << 20;
     const std::string path = ResolvePath(name);
     const int access = writable ? O_RDWR : O_RDONLY;
     const int handle = create ? OpenToWrite(path, access) : open(path.c_str(), access | O_CLOEXEC);

@@ -8,7 +8,7 @@
 // What the C library's files can't do. Failures are told by errno.
 
 // Opens a file for reading, or also for writing, without emptying it, and tells its size. Refuses
-// folders, and files of more than 1 GiB: no game has any, but in a friend's world one may be so
+// folders, and files of more than 256 MiB: no game has any, but in a friend's world one may be so
 // large on paper, and would fill the memory.
 std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::uint64_t& size);
 

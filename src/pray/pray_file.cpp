@@ -73,6 +73,7 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
     // Far more than honest packages need. Only what says the same over and over packs better, and
     // strangers fill memories and disks with it. Each start looks at every chunk.
     constexpr std::size_t mostChunks = 1 << 16;
+    constexpr std::int64_t mostOfAgent = 64 << 20;
     const std::int64_t fileSize = GetFileStamp(ResolvePath(path)).size;
     std::int64_t room = (256 << 20) + 16 * fileSize;
     for (Header header; ReadHeader(file.get(), header);) {
@@ -83,10 +84,11 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
                           std::string(header.type, sizeof header.type), offset, end, size,
                           header.IsPacked()});
         if (header.packedSize < 0) break;
-        // Scripts look at all agents that are offered, again and again, and they stay in memory.
-        room -= chunks.back().type == "AGNT" ? 16 * size : size;
+        // Scripts look at all agents that are offered, again and again.
+        const bool isAgent = chunks.back().type == "AGNT";
+        room -= isAgent ? 16 * size : size;
         offset = end;
-        if (room < 0 || chunks.size() > mostChunks ||
+        if (room < 0 || (isAgent && size > mostOfAgent) || chunks.size() > mostChunks ||
             std::fseek(file.get(), offset, SEEK_SET) != 0) {
             return std::nullopt;
         }

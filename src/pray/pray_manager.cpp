@@ -255,9 +255,13 @@ PrayChunkData PrayManager::GetChunk(const std::string& name, const std::string& 
                             PrayException::unknownChunk);
     }
     if (entry->data) return entry->data;
+    // Thousands of small files may unpack to more than the memory holds.
+    constexpr std::size_t mostInMemory = 64 << 20;
+    if (readSincePurge > mostInMemory) PurgeCache(false);
     try {
         entry->data =
             std::make_shared<const std::string>(ReadPrayChunk(entry->file, entry->offset, name));
+        readSincePurge += entry->data->size();
     } catch (const PrayException& fault) {
         CondemnPrayFile(fault);
         throw;
@@ -305,6 +309,7 @@ void PrayManager::AddChunkToFile(const std::string& name, const std::string& typ
 }
 
 void PrayManager::PurgeCache(bool force) {
+    readSincePurge = 0;
     for (auto& [name, entries] : chunks) {
         for (Entry& entry : entries) {
             if (force || entry.data.use_count() == 1) entry.data.reset();

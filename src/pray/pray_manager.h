@@ -99,6 +99,7 @@ private:
     Search lastSearch;
     std::map<std::string, std::vector<Entry>> chunks;  // the entry that counts is the last
     std::unordered_map<std::string, std::vector<std::string>> namesByType;
+    std::size_t readSincePurge = 0;  // bytes of chunks
 };
 
 // A game may allow only some types of chunks in files from far away, by the endings of their names.

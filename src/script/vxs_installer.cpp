@@ -105,7 +105,11 @@ bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std
     fileName = path;
     bool done = false;
     std::string content;
-    if (ReadWholeFile(path, content)) {
+    // No game has so long a script, but in a friend's world one may be so on paper.
+    constexpr std::int64_t most = 16 << 20;
+    if (GetFileStamp(ResolvePath(path)).size > most) {
+        ShowError("It is too long", errors);
+    } else if (ReadWholeFile(path, content)) {
         done = ReadText(content, options, errors);
     } else {
         ShowError(LastSystemErrorText(), errors);

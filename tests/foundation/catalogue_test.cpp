@@ -171,6 +171,9 @@ TEST(Catalogue, GuestsLeaveTheGameWhatItHas) {
     folder.Write("Gifts/b-de.catalogue", "TAG \"toy\" \"eins\"");
     EXPECT_EQ(read("words", "en"), "2newy");
     EXPECT_EQ(read("toy", "en") + read("toy", "de") + read("more", "de"), "2onetwo2einstwo1three");
+    // Nobody can read all that, and the rest is read without it.
+    folder.Write("Gifts/a.catalogue", "TAG \"words\" \"" + std::string(9 << 20, 'x') + "\"");
+    EXPECT_EQ(read("words", "en") + read("toy", "en"), "2xy2onetwo");
 }
 
 // The texts with placeholders, and what the engine fills them with. All others have none.

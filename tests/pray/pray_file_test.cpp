@@ -140,14 +140,21 @@ TEST_F(PrayFileTest, UnpacksToWhatHonestFilesNeed) {
     }
     files.RescanFolders();
     EXPECT_EQ(files.CheckChunk("8"), PrayManager::packedOnDisk);
+    for (const char* name : {"1", "2", "3", "4"})
+        EXPECT_NE(Get(name), "");
+    EXPECT_EQ(files.CheckChunk("1"), PrayManager::packedOnDisk) << "all together fill the memory";
     folder.Write("a.agent", content);
     files.RescanFolders();
     EXPECT_EQ(files.CheckChunk("8"), PrayManager::absent);
     EXPECT_TRUE(folder.Has("a.agent.detected_broken"));
-    // What an agent says of itself stays in memory.
+    // What an agent says of itself is read again and again. A file may be huge on paper only.
+    constexpr std::int32_t size = 300 << 20;
     folder.Write("b.agent", "PRAY" + std::string(zeros).replace(0, 4, "AGNT"));
+    folder.Write("c.agent", "PRAY" + Header("AGNT", "huge", size, size, 0));
+    std::filesystem::resize_file(folder.Path("c.agent"), 148 + size);
     files.RescanFolders();
-    EXPECT_EQ(files.CheckChunk("0"), PrayManager::absent);
+    for (const char* name : {"0", "huge"})
+        EXPECT_EQ(files.CheckChunk(name), PrayManager::absent) << name;
 }
 
 TEST_F(PrayFileTest, TheLastFileCounts) {

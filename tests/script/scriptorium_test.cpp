@@ -174,6 +174,9 @@ TEST(VxsInstaller, ReportsWhatFails) {
     std::ostringstream output;
     EXPECT_FALSE(VxsInstaller(scripts).OpenFile("/nowhere/a.vxs", {}, &output));
     EXPECT_TRUE(output.str().starts_with("/nowhere/a.vxs\n"));
+    game.Write("huge on paper.vxs", "");
+    std::filesystem::resize_file(game.Path("huge on paper.vxs"), 20 << 20);
+    EXPECT_FALSE(VxsInstaller(scripts).OpenFile("huge on paper.vxs", {}, &output));
 }
 
 }  // namespace

@@ -14,18 +14,18 @@
 #include "pray/pray_manager.h"
 
 void RequireReadableTexts(const std::string& target, const std::string& content) {
-    // These are far more than a game has. To open even an empty file takes as long as to read some.
-    constexpr std::int64_t most = 1 << 20, mostInAll = 8 << 20, least = 8192;
-    if (std::int64_t(content.size()) > most) throw BasicException("Nobody can read so much");
+    constexpr std::size_t most = 1 << 20;
+    if (content.size() > most) throw BasicException("Nobody can read so much");
     Catalogue().AddText(content, target);
     const std::string folder = target.substr(0, target.find_last_of('/') + 1);
     std::vector<std::string> names;
     FileList::Gather(folder, names, "*.catalogue");
-    std::int64_t size = std::int64_t(content.size());
+    Catalogue::GuestRoom room;
+    bool fits = room.Take(std::int64_t(content.size()));
     for (const std::string& name : names)
-        size += std::max(least, GetFileStamp(folder + name).size);
+        fits = room.Take(GetFileStamp(folder + name).size) && fits;
     // Whoever filled it, only the player can make room again.
-    if (size > mostInAll) throw BasicException("There are too many texts already in " + folder);
+    if (!fits) throw BasicException("There are too many texts already in " + folder);
 }
 
 bool MoveFormerGifts() {
