@@ -125,9 +125,7 @@ bool RenameDurably(std::string_view from, std::string_view to) {
         FlushFolderOf(ResolvePath(to));
         return true;
     }
-    std::string content;
-    return errno == EXDEV && ReadWholeFile(from, content) && ReplaceFile(to, content) &&
-           DeleteOneFile(from);
+    return errno == EXDEV && CopyFile(from, to) && DeleteOneFile(from);
 }
 
 bool FlushToDisk(std::string_view name) {
