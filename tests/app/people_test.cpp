@@ -93,6 +93,7 @@ TEST(People, HaveNamesAndFamilies) {
         world.Tick(15 * second);
         RunRequest("scrp 2 1 15 1000\ninst sets game \"news\" _p1_");
         RunRequest("scrp 2 1 1 2000\ninst enum 2 2 1 mesg writ targ 0 next");
+        EXPECT_EQ("It isn't ripe yet", hear("new: simp 2 2 1 \"egg\" 5 0 450 mesg writ pntr 2000"));
         // The first two get other names from the player, and three eggs.
         world.Ask(
             "enum 2 2 1 kill targ next enum 4 1 0 doif spcs eq 2 seta va00 targ else seta va01 "

@@ -124,6 +124,16 @@ TEST(Player, StrokesSlapsAndLeadsAMirl) {
         EXPECT_GT(before - 100, std::stoi(player.Ask("rtar 4 1 0 outv ftoi posx")));
         player.Click(Queue::right);
         EXPECT_EQ("1", player.Ask("doif hhld eq null outv 1 endi"));
+
+        player.Ask("rtar 4 1 0 aslp 1");
+        player.PointAtMirl(.5f);
+        player.Click(Queue::right);
+        EXPECT_EQ("It sleeps. A slap on its legs wakes it, or its name",
+                  player.Ask("rtar 2 1 15 outs ov07"));
+        player.Ask("rtar 4 1 0 dead enum 2 1 17 kill targ next");
+        player.PointAtMirl(.5f);
+        player.Click(Queue::left);
+        EXPECT_EQ("0", player.Ask("outv totl 2 1 17")) << "the dead feel nothing";
         EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
     });
 }
@@ -299,6 +309,21 @@ TEST(Player, SendsAMirlDownTheWell) {
         EXPECT_EQ("3", player.Ask("rtar 4 1 0 outv movs"));
         EXPECT_TRUE(player.WaitUntil("movs ne 3", 15 * second));
         EXPECT_EQ("", player.game.Read("vivarions_engine_logfile.txt"));
+    });
+}
+
+// The hand does nothing else until the wire is joined, or let go.
+TEST(Player, HearsHowToGetRidOfAWire) {
+    InProcessOfItsOwn([] {
+        Player player;
+        player.Ask("cmrp 2636 1743 0");
+        player.Point(player.Find("rtar 3 3 2", .88f, .81f));
+        player.Click(Queue::left);
+        player.Point(player.Find("rtar 2 44 1", .5f, .3f));
+        player.Click(Queue::left);
+        player.Wait(second / 2);
+        EXPECT_EQ("Click on the other socket. Right click: let go of the wire",
+                  player.Ask("rtar 2 1 15 outs ov03"));
     });
 }
 
