@@ -329,6 +329,16 @@ TEST_F(DisplayTest, WhoBeginsInFullScreenFindsTheWindowOfLastTime) {
     EXPECT_EQ(size, (Point{700, 500}));
 }
 
+TEST_F(DisplayTest, NoWindowOpensForAGraphicsCardThatIsNotThere) {
+    if (!HasGraphicsCard()) GTEST_SKIP() << "needs a window on a real or virtual screen";
+    auto engine = std::make_unique<GPUDisplayEngine>();
+    GPUDisplayEngine& gpu = *engine;
+    DisplayEngine::Replace(std::move(engine));
+    const bool isStarted = gpu.StartWithCard("", false);
+    EXPECT_NE(isStarted, gpu.IsSoftware());
+    EXPECT_EQ(gpu.GetWindow() != nullptr, isStarted);
+}
+
 TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {
     const auto dot = MakeBitmap(1, 1, red565);
     Sprite sprite;
