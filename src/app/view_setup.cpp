@@ -44,10 +44,16 @@ public:
 
 private:
     template <class Engine>
-    Engine* Try() {
+    Engine* Make() {
         auto engine = std::make_unique<Engine>();
-        Engine* tried = engine.get();
+        Engine* made = engine.get();
         DisplayEngine::Replace(std::move(engine));
+        return made;
+    }
+
+    template <class Engine>
+    Engine* Try() {
+        Engine* const tried = Make<Engine>();
         if (tried->Start(transitionSprite, fullScreen)) return tried;
         DisplayEngine::Replace(nullptr);
         return nullptr;
@@ -68,24 +74,24 @@ private:
     }
 
     bool StartBest() {
-        const auto* gpu = Try<GPUDisplayEngine>();
-        if (!gpu) {
-            std::cerr << "GPU renderer unavailable; falling back to SDL_Render" << std::endl;
-            if (!StartPlain(" (fell back from GPU)")) return false;
-            if (ReadIntegerSetting("WarnSoftwareRendering") != 0) {
-                ShowGraphicsMessage(
-                    "The game could not create a GPU renderer (Direct3D 12, Vulkan or Metal), so "
-                    "it has fallen back to the older SDL_Render display path.  It will still run, "
-                    "but may be slower.");
-            }
-            return true;
-        }
-        if (!gpu->IsSoftware()) {
+        auto* const gpu = Make<GPUDisplayEngine>();
+        if (gpu->StartWithCard(transitionSprite, fullScreen)) {
             gpu->LogRendererInfo();
             return true;
         }
         // SDL's renderer may know a graphics card, and is much faster where there is none.
-        return StartPlain(" (GPU device was software)") || StartGPU(" (software)");
+        if (gpu->IsSoftware()) {
+            return StartPlain(" (GPU device was software)") || StartGPU(" (software)");
+        }
+        std::cerr << "GPU renderer unavailable; falling back to SDL_Render" << std::endl;
+        if (!StartPlain(" (fell back from GPU)")) return false;
+        if (ReadIntegerSetting("WarnSoftwareRendering") != 0) {
+            ShowGraphicsMessage(
+                "The game could not create a GPU renderer (Direct3D 12, Vulkan or Metal), so it "
+                "has fallen back to the older SDL_Render display path.  It will still run, but may "
+                "be slower.");
+        }
+        return true;
     }
 
     const std::string transitionSprite = MakeSpriteFilePath("trans").GetLocation();

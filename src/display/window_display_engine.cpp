@@ -107,7 +107,7 @@ bool WindowDisplayEngine::Start(const std::string& sprite, bool wantFullScreen) 
     }
     if (!OpenWindow(windowSize, false)) return false;
     if (placed) {
-        ApplyWindowGeometry(window, placement);
+        PutWindowBack();
         int width = 0, height = 0;
         SDL_GetWindowSize(window, &width, &height);
         windowSize = ToLogical(width, height);
@@ -181,25 +181,43 @@ bool WindowDisplayEngine::OpenWindow(Vector2 logical, bool wantFullScreen) {
 // Full screen always takes the desktop's mode: a selected mode only sets the size of the picture.
 bool WindowDisplayEngine::SwitchMode(bool wantFullScreen) {
     if (!window) return OpenWindow(windowSize, wantFullScreen);
-    bool done = false;
-    if (wantFullScreen) {
-        done =
-            SDL_SetWindowFullscreenMode(window, nullptr) && SDL_SetWindowFullscreen(window, true);
-    } else if (SDL_SetWindowFullscreen(window, false)) {
-        SDL_SyncWindow(window);
-        const Point size = ToWindow(windowSize);
-        // Some window managers have given it this size before SDL hears of it.
-        SDL_SetWindowSize(window, size.x + 1, size.y);
-        SDL_SyncWindow(window);
-        done = SDL_SetWindowSize(window, size.x, size.y);
-    }
-    if (!done) {
+    if ((wantFullScreen && !SDL_SetWindowFullscreenMode(window, nullptr)) ||
+        !SDL_SetWindowFullscreen(window, wantFullScreen)) {
         PrintError("Window mode change failed: ", SDL_GetError());
         return false;
     }
     SDL_SyncWindow(window);
+    if (!wantFullScreen) PutWindowBack();
     ExpectFullscreen(wantFullScreen);
     return true;
+}
+
+// To its last place. Some window managers have moved, resized or maximised it before SDL listens to
+// them: it learns of that only from what changes afterwards.
+void WindowDisplayEngine::PutWindowBack() {
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) {
+        SDL_RestoreWindow(window);
+        SDL_SyncWindow(window);
+        SDL_MaximizeWindow(window);
+        SDL_SyncWindow(window);
+        return;
+    }
+    const Point size = ToWindow(windowSize);
+    WindowGeometry geometry;
+    WindowPlacement place;
+    const bool hasPlace =
+        rememberGeometry && LoadWindowGeometry(geometry) && ChooseWindowDisplay(geometry, place);
+    if (hasPlace) SDL_SetWindowPosition(window, place.x + 1, place.y);
+    SDL_SetWindowSize(window, size.x - 1, size.y - 1);
+    SDL_SyncWindow(window);
+    if (!hasPlace) {
+        SDL_SetWindowSize(window, size.x, size.y);
+        SDL_SyncWindow(window);
+        return;
+    }
+    place.width = size.x;
+    place.height = size.y;
+    ApplyWindowGeometry(window, place);
 }
 
 void WindowDisplayEngine::ExpectFullscreen(bool wanted) {
@@ -216,6 +234,7 @@ void WindowDisplayEngine::OnFullscreenReported() {
     if (reported == fullScreen) return;
     // The player has asked the window manager.
     fullScreen = reported;
+    if (!fullScreen) PutWindowBack();
     Layout();
     appRequests.refreshView = true;
 }
@@ -232,11 +251,6 @@ bool WindowDisplayEngine::EnterFullscreen(int mode) {
 bool WindowDisplayEngine::ToggleFullscreen() {
     if (!fullScreen) return EnterFullscreen(selectedMode);
     if (!SwitchMode(false)) return false;
-    WindowGeometry geometry;
-    WindowPlacement placement;
-    if (rememberGeometry && LoadWindowGeometry(geometry) &&
-        ChooseWindowDisplay(geometry, placement))
-        ApplyWindowGeometry(window, placement);
     Layout();
     ClearWindow();
     return true;

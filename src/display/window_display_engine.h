@@ -196,6 +196,7 @@ private:
     int GetProgressColumns() const;
     bool OpenWindow(Vector2 logical, bool wantFullScreen);
     bool SwitchMode(bool wantFullScreen);
+    void PutWindowBack();
     void ExpectFullscreen(bool wanted);
     bool EnterFullscreen(int mode);
     void RefreshFullscreenModes();

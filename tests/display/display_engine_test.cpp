@@ -319,14 +319,27 @@ TEST_F(DisplayTest, ScriptsHearOfTheViewsNewSizeWithTheFirstTick) {
 
 TEST_F(DisplayTest, WhoBeginsInFullScreenFindsTheWindowOfLastTime) {
     SDL_SetWindowSize(Engine().GetWindow(), 700, 500);
+    SDL_SetWindowPosition(Engine().GetWindow(), 60, 90);
     SDL_SyncWindow(Engine().GetWindow());
     Engine().OnWindowResized(700, 500);
     Engine().Shutdown();
     ASSERT_TRUE(Engine().Start("", true));
     EXPECT_TRUE(Engine().ToggleFullscreen());
-    Point size;
+    Point size, place;
     SDL_GetWindowSize(Engine().GetWindow(), &size.x, &size.y);
     EXPECT_EQ(size, (Point{700, 500}));
+    SDL_GetWindowPosition(Engine().GetWindow(), &place.x, &place.y);
+    EXPECT_EQ(place, (Point{60, 90}));
+}
+
+TEST_F(DisplayTest, NoWindowOpensForAGraphicsCardThatIsNotThere) {
+    if (!HasGraphicsCard()) GTEST_SKIP() << "needs a window on a real or virtual screen";
+    auto engine = std::make_unique<GPUDisplayEngine>();
+    GPUDisplayEngine& gpu = *engine;
+    DisplayEngine::Replace(std::move(engine));
+    const bool isStarted = gpu.StartWithCard("", false);
+    EXPECT_NE(isStarted, gpu.IsSoftware());
+    EXPECT_EQ(gpu.GetWindow() != nullptr, isStarted);
 }
 
 TEST_F(DisplayTest, ComesBackAfterADeviceLoss) {

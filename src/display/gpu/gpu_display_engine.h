@@ -21,8 +21,10 @@ public:
 
     bool UsesGPU() const override { return true; }
     std::string GetRendererDescription() const override { return device.Describe(); }
-    // The processor plays the graphics card.
-    bool IsSoftware() const { return device && device.IsSoftware(); }
+    // Where the processor would play the graphics card, no window is shown, and it is false.
+    bool StartWithCard(const std::string& transitionSprite, bool fullScreen);
+    // The processor plays the graphics card, or would.
+    bool IsSoftware() const { return device.IsSoftware(); }
     // Tells the player, unless he doesn't want to know.
     void WarnIfSoftware() const;
     void WindowToRenderCoords(float x, float y, float& outX, float& outY) const override;
@@ -139,6 +141,7 @@ private:
 
     // Whatever is made with the device stands below it, and so goes before it does.
     GPUDevice device;
+    bool needsCard = false;  // while it starts
     GPUPipelines pipelines;
     GPUTextureCache textures{stats};
     GPUBatcher batcher{pipelines, textures, stats};

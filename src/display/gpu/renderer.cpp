@@ -12,9 +12,20 @@ GPUDisplayEngine::~GPUDisplayEngine() {
     Shutdown();
 }
 
+bool GPUDisplayEngine::StartWithCard(const std::string& sprite, bool fullScreen) {
+    needsCard = true;
+    const bool done = Start(sprite, fullScreen);
+    needsCard = false;
+    return done;
+}
+
 bool GPUDisplayEngine::OpenRenderer() {
     if (!device.Create(window)) {
         PrintError("SDL3 GPU device creation failed");
+        return false;
+    }
+    if (needsCard && device.IsSoftware()) {
+        CloseRenderer();
         return false;
     }
     if (!pipelines.Create(device) || !textures.Open(device, settings) || !batcher.Open(device)) {

@@ -148,13 +148,16 @@ void SDLDisplayEngine::DrawImageWithOptions(Point position, Bitmap& bitmap,
 // The software renderer stretches a picture anew each time. When it fills the window, that takes
 // longer than all the rest of a frame: so the last such picture is kept as it is there.
 SDL_Texture* SDLDisplayEngine::KeepStretched(SDL_Texture* texture, const SDL_FRect& area) {
-    const Point size = GetOutputSize();
-    const Vector2 window = {static_cast<float>(size.x), static_cast<float>(size.y)};
-    if (Vector2{area.w, area.h} != window || GetTargetSize() != window || !IsSoftware()) {
+    float scale = 1;
+    SDL_GetRenderScale(renderer, &scale, nullptr);
+    const Vector2 window = {static_cast<float>(logicalSize.x), static_cast<float>(logicalSize.y)};
+    if (Vector2{area.w * scale, area.h * scale} != window || SDL_GetRenderTarget(renderer) ||
+        !IsSoftware()) {
         return texture;
     }
+    Point size;
+    SDL_GetCurrentRenderOutputSize(renderer, &size.x, &size.y);
     if (stretchedFrom != texture || stretched.width != size.x || stretched.height != size.y) {
-        SDL_Texture* const previous = SDL_GetRenderTarget(renderer);
         if (!Fit(stretched, size.x, size.y) ||
             !SDL_SetRenderTarget(renderer, stretched.texture.get())) {
             return texture;
@@ -162,7 +165,7 @@ SDL_Texture* SDLDisplayEngine::KeepStretched(SDL_Texture* texture, const SDL_FRe
         SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_NONE);
         SDL_RenderTexture(renderer, texture, nullptr, nullptr);
         SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
-        SDL_SetRenderTarget(renderer, previous);
+        SDL_SetRenderTarget(renderer, nullptr);
         stretchedFrom = texture;
     }
     return stretched.texture.get();
