@@ -5,14 +5,14 @@
 #include "platform/raw_file.h"
 
 // Built when Open throws, so that the destructor closes what it opened.
-File::File(const std::string& fileName, Access access) : File() {
-    Open(fileName, access);
+File::File(const std::string& fileName) : File() {
+    Open(fileName);
     name = fileName;
 }
 
-std::uint32_t File::Open(const std::string& fileName, Access access) {
+std::uint32_t File::Open(const std::string& fileName) {
     Close();
-    if (!OpenStream(fileName, access, false)) {
+    if (!OpenStream(fileName, false)) {
         throw FileException(ErrorMessageHandler::Format("file_error", 2, "File::Open", fileName,
                                                         LastSystemErrorText()),
                             __LINE__);
@@ -24,9 +24,9 @@ std::uint32_t File::Open(const std::string& fileName, Access access) {
     return size;
 }
 
-std::uint32_t File::Create(const std::string& fileName, Access access) {
+std::uint32_t File::Create(const std::string& fileName) {
     Close();
-    if (!OpenStream(fileName, access, true)) {
+    if (!OpenStream(fileName, true)) {
         throw FileException(ErrorMessageHandler::Format("file_error", 4, "File::Create", fileName,
                                                         LastSystemErrorText()),
                             __LINE__);
@@ -34,9 +34,9 @@ std::uint32_t File::Create(const std::string& fileName, Access access) {
     return size;
 }
 
-bool File::OpenStream(const std::string& fileName, Access access, bool create) {
+bool File::OpenStream(const std::string& fileName, bool toWrite) {
     std::uint64_t found = 0;
-    stream = OpenInPlace(fileName, access != Access::Read, create, found);
+    stream = OpenInPlace(fileName, toWrite, toWrite, found);
     size = static_cast<std::uint32_t>(found);
     return stream != nullptr;
 }

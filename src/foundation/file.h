@@ -12,23 +12,20 @@
 // with the number of bytes that it managed.
 class File {
 public:
-    enum class Access { Read, Write, ReadAndWrite };
-
     class FileException : public NumberedException {
     public:
         using NumberedException::NumberedException;
     };
 
     File() = default;
-    explicit File(const std::string& name, Access access = Access::Read);
+    explicit File(const std::string& name);
     ~File() { Close(); }
     File(const File&) = delete;
     File& operator=(const File&) = delete;
 
     // Both close what was open and return the size.
-    std::uint32_t Open(const std::string& name, Access access = Access::Read);  // not an empty one
-    std::uint32_t Create(const std::string& name,
-                         Access access = Access::ReadAndWrite);  // or opens
+    std::uint32_t Open(const std::string& name);    // to read; not an empty one
+    std::uint32_t Create(const std::string& name);  // or opens, to write
     void Close();
 
     bool IsOpen() const { return stream != nullptr; }
@@ -41,7 +38,7 @@ public:
 
 private:
     friend class MemoryMappedFile;
-    bool OpenStream(const std::string& name, Access access, bool create);
+    bool OpenStream(const std::string& name, bool toWrite);
 
     std::string name;  // as given to the constructor
     std::uint32_t size = 0;

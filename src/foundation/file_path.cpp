@@ -107,16 +107,16 @@ std::string FilePath::GetLocation() const {
 }
 
 std::string FilePath::GetPlaceForNewer() const {
-    std::string path = GetLocation();
-    const bool hasOwnHome =
-        kind == DirectoryKind::Catalogue || !DirectoryManager::GetUserDataRoot().empty();
-    const std::string& home = DirectoryManager::GetHome(kind);
-    if (path.starts_with(home)) return path;  // home may lie below one of the others
-    for (const std::string& folder : DirectoryManager::GetFolders(kind)) {
-        if (path.starts_with(folder) && (hasOwnHome || DirectoryManager::IsMainFolder(folder)))
-            return home + path.substr(folder.size());
-    }
-    return path;
+    const std::string path = GetLocation();
+    // The home is the first of them, and may lie below another.
+    const std::vector<std::string>& folders = DirectoryManager::GetFolders(kind);
+    const auto folder = std::ranges::find_if(
+        folders, [&](const std::string& each) { return path.starts_with(each); });
+    if (folder == folders.end()) return path;
+    const bool hasOwnHome = kind == DirectoryKind::Catalogue ||
+                            !DirectoryManager::GetUserDataRoot().empty() ||
+                            DirectoryManager::IsMainFolder(*folder);
+    return hasOwnHome ? folders.front() + path.substr(folder->size()) : path;
 }
 
 bool FilePath::Exists() const {

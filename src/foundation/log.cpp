@@ -69,10 +69,6 @@ void FlightRecorder::Log(int category, const char* format, ...) {
     std::fflush(recorder.file);
 }
 
-int FlightRecorder::GetMask() {
-    return TheRecorder().mask;
-}
-
 void FlightRecorder::SetMask(int mask) {
     TheRecorder().mask = mask;
 }

@@ -11,7 +11,6 @@ public:
 
     static void Log(int category, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-    static int GetMask();
     static void SetMask(int mask);
     // Writes the closing lines, if the file was opened, and closes it.
     static void EndLog();

@@ -7,21 +7,20 @@
 #include "platform/paths.h"
 #include "platform/raw_file.h"
 
-void MemoryMappedFile::Open(const std::string& name, File::Access access, std::uint32_t newSize) {
+void MemoryMappedFile::Open(const std::string& name, std::uint32_t newSize) {
     Close();
-    const std::uint32_t fileSize = file.Create(name, access);
+    const std::uint32_t fileSize = file.Create(name);
     const std::uint32_t wanted = newSize != 0 ? newSize : fileSize;
-    const bool writable = access != File::Access::Read;
-    if (wanted == 0 || (wanted > fileSize && (!writable || !GrowFile(file.stream, wanted)))) {
+    if (wanted == 0 || (wanted > fileSize && !GrowFile(file.stream, wanted))) {
         file.Close();
         throw MemoryMappedFileException(
             ErrorMessageHandler::Format("file_error", 0, "MemoryMappedFile::Open", name), __LINE__);
     }
-    Map(wanted, writable);
+    Map(wanted);
 }
 
-void MemoryMappedFile::Map(std::uint32_t newSize, bool writable) {
-    data = MapFile(file.stream, newSize, writable);
+void MemoryMappedFile::Map(std::uint32_t newSize) {
+    data = MapFile(file.stream, newSize, true);
     if (!data) {
         const std::string reason = LastSystemErrorText();
         file.Close();
@@ -42,7 +41,7 @@ void MemoryMappedFile::Grow(std::uint32_t newSize) {
             __LINE__);
     }
     UnmapFile(data, size);
-    Map(newSize, true);
+    Map(newSize);
 }
 
 void MemoryMappedFile::OpenView(std::byte* view, std::uint32_t viewSize) {
@@ -60,23 +59,11 @@ void MemoryMappedFile::Close() {
     file.Close();
 }
 
-// The place of the next bytes, or none when they don't all lie inside.
-std::byte* MemoryMappedFile::Advance(std::uint32_t count) {
-    std::byte* const place = cursor <= size && size - cursor >= count ? data + cursor : nullptr;
-    cursor = count > UINT32_MAX - cursor ? UINT32_MAX : cursor + count;
-    return place;
-}
-
-bool MemoryMappedFile::Read(void* destination, std::uint32_t count) {
-    const std::byte* const place = Advance(count);
-    if (place) std::memcpy(destination, place, count);
-    return place != nullptr;
-}
-
 bool MemoryMappedFile::Write(const void* source, std::uint32_t count) {
-    std::byte* const place = Advance(count);
-    if (place) std::memcpy(place, source, count);
-    return place != nullptr;
+    const bool fits = cursor <= size && size - cursor >= count;
+    if (fits) std::memcpy(data + cursor, source, count);
+    cursor = count > UINT32_MAX - cursor ? UINT32_MAX : cursor + count;
+    return fits;
 }
 
 void MemoryMappedFile::Seek(std::uint32_t offset) {

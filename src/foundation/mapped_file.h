@@ -21,9 +21,9 @@ public:
     MemoryMappedFile& operator=(const MemoryMappedFile&) = delete;
 
     // Size 0 means the file's own size; a larger one makes the file grow.
-    void Open(const std::string& name, File::Access access, std::uint32_t size = 0);
-    // Makes a file that was opened for writing larger, and shows all of it at another address. The
-    // name isn't looked at, so that it may be another file's by now.
+    void Open(const std::string& name, std::uint32_t size = 0);
+    // Makes the file larger, and shows all of it at another address. The name isn't looked at, so
+    // that it may be another file's by now.
     void Grow(std::uint32_t newSize);
     // Shows memory that somebody else holds, and keeps.
     void OpenView(std::byte* data, std::uint32_t size);
@@ -35,21 +35,12 @@ public:
     std::uint32_t GetSize() const { return size; }
 
     // False when it doesn't fit.
-    bool Read(void* destination, std::uint32_t count);
     bool Write(const void* source, std::uint32_t count);
     // An offset beyond the end leaves the cursor where it is.
     void Seek(std::uint32_t offset);
 
-    template <class T>
-    T Read() {
-        T value{};
-        Read(&value, sizeof value);
-        return value;
-    }
-
 private:
-    void Map(std::uint32_t newSize, bool writable);
-    std::byte* Advance(std::uint32_t count);
+    void Map(std::uint32_t newSize);
 
     std::byte* data = nullptr;
     File file;

@@ -241,7 +241,7 @@ Gallery* CreatureGallery::BuildS32Composite(const std::string& name, std::int32_
 void CreatureGallery::MakeRoom(std::uint32_t bytes) {
     try {
         if (file.GetSize() == 0) {
-            file.Open(cachePath, File::Access::ReadAndWrite, bytes);
+            file.Open(cachePath, bytes);
         } else {
             file.Grow(bytes);
         }

@@ -96,8 +96,7 @@ public:
     // Where a world of this name is kept, or would be. Auxiliary games keep their worlds.
     static std::string GetFolder(const std::string& worldName);
     static const char* GetWorldArchiveName();
-    static std::string FormatFileError(const std::string& message, const std::string& path,
-                                       const std::string& detail = {});
+    static std::string FormatFileError(const std::string& message, const std::string& path);
     static constexpr const char* startFolder = "000 Switcher";  // the scripts of "Startup"
 
     // ---- Time and place -------------------------------------------------------------------------

@@ -61,9 +61,8 @@ void World::SetName(const std::string& newName) {
     DirectoryManager::SetCurrentWorld(name);
 }
 
-std::string World::FormatFileError(const std::string& message, const std::string& path,
-                                   const std::string& detail) {
-    return message + " '" + path + "'" + (detail.empty() ? "" : ": " + detail);
+std::string World::FormatFileError(const std::string& message, const std::string& path) {
+    return message + " '" + path + "'";
 }
 
 std::vector<std::string> World::ScanWorlds() {

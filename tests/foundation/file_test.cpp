@@ -54,19 +54,19 @@ TEST(File, TellsWhyItCantBeOpened) {
 TEST(MemoryMappedFile, LeavesOutWhatDoesNotFit) {
     const TemporaryFolder folder;
     MemoryMappedFile file;
-    EXPECT_NE(ErrorOf([&] { file.Open(folder.Path("a"), File::Access::ReadAndWrite); }), "");
-    file.Open(folder.Path("a"), File::Access::ReadAndWrite, 10);
+    EXPECT_NE(ErrorOf([&] { file.Open(folder.Path("a")); }), "");
+    file.Open(folder.Path("a"), 10);
     EXPECT_TRUE(file.Write("12345678", 8));
-    EXPECT_EQ(file.Read<std::uint32_t>(), 0u);
+    EXPECT_FALSE(file.Write("1234", 4));
     file.Seek(11);  // no way back inside
     EXPECT_FALSE(file.Write("x", 1));
     EXPECT_FALSE(file.Write("x", UINT32_MAX));  // the cursor must not come round to the beginning
     EXPECT_FALSE(file.Write("x", 1));
     file.Close();
     EXPECT_EQ(folder.Read("a"), std::string("12345678\0\0", 10));
-    file.Open(folder.Path("a"), File::Access::Read);
+    file.Open(folder.Path("a"));
     EXPECT_EQ(file.GetSize(), 10u);
-    EXPECT_EQ(file.Read<char>(), '1');
+    EXPECT_EQ(file.GetData()[0], std::byte{'1'});
 }
 
 }  // namespace

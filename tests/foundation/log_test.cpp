@@ -20,7 +20,7 @@ protected:
     }
     ~LogTest() override {
         FlightRecorder::EndLog();
-        FlightRecorder::SetMask(mask);
+        FlightRecorder::SetMask(FlightRecorder::Fatal);
     }
     // The log without its first block.
     std::string Lines() const {
@@ -31,7 +31,6 @@ protected:
 
     const TemporaryFolder folder;
     std::unique_ptr<WorkingFolderScope> scope;
-    const int mask = FlightRecorder::GetMask();
 };
 
 TEST_F(LogTest, WritesWhatTheMaskAsksFor) {

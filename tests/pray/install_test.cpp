@@ -377,9 +377,9 @@ TEST_F(InstallTest, AgentsComeWholeOrNotAtAll) {
             EXPECT_TRUE(now == file.fresh || (!areNew && now == file.old)) << file.path;
         }
     };
-    const auto startAgain = [&] {
+    const auto startAgain = [&](bool wasInstalled) {
         PendingAssetUpdates::ApplyAtStartup();
-        checkFiles(false);
+        checkFiles(wasInstalled);
         EXPECT_EQ(game.Read("Images/sign.bmp"), game.Read("Images/sign.hed"));
         CheckScripts({{install, "0"}});
         checkFiles(true);
@@ -398,9 +398,9 @@ TEST_F(InstallTest, AgentsComeWholeOrNotAtAll) {
                 FailingCall::Disarm();
                 CheckScripts({{"outv totl 2 9 9 outv sorq 2 9 9 9", answer == "0" ? "11" : "00"}});
                 if (!FailingCall::WasReached()) game.Write("all tried", "");
-                startAgain();
+                startAgain(answer == "0");
             });
-            if (kind == FailingCall::Kind::killed) InProcessOfItsOwn(startAgain);
+            if (kind == FailingCall::Kind::killed) InProcessOfItsOwn([&] { startAgain(false); });
         }
     }
 }
@@ -426,10 +426,14 @@ TEST_F(InstallTest, LivesAreNotReplaced) {
     Offer("new.creature", "FILE", "PRAY" + PackPrayChunk("002-Moss.creature", "CREA", "moss"));
     CheckScripts({{"outv pray file \"new.creature\" 10 1", "0"}});
     EXPECT_TRUE(game.Has("My Vivarions/new.creature"));
+    // All who share the game may read what comes in place of a file that they could read.
     game.Write("Genetics/breed.gen", "old");
+    constexpr auto all = std::filesystem::perms(0666);
+    std::filesystem::permissions(game.Path("Genetics/breed.gen"), all);
     Offer("breed.gen", "FILE", "new");
     CheckScripts({{"outv pray file \"breed.gen\" 3 1 outv pray file \"breed.gen\" 8 1", "01"}});
     EXPECT_EQ(game.Read("Genetics/breed.gen"), "new");
+    EXPECT_EQ(std::filesystem::status(game.Path("Genetics/breed.gen")).permissions(), all);
 }
 
 TEST_F(InstallTest, TextsAreReadAtOnce) {
@@ -455,7 +459,7 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
         CheckScripts({{"outv pray file \"kite.s16\" 2 1", "0"}});
         return game.Read("Images/kite.s16") == picture;
     };
-    EXPECT_TRUE(install(3));
+    EXPECT_TRUE(install(4) && install(3));
     const std::size_t size = game.Read("newer_versions.txt").size();
     EXPECT_TRUE(install(2));
     EXPECT_EQ(game.Read("newer_versions.txt").size(), size) << "it would grow for ever";
@@ -467,6 +471,17 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
     EXPECT_EQ(game.Read("Images/kite.s16"), newest);
     game.Write("Images/kite.s16", MakeS16(std::vector(4, Drawing(8, 8, ~0u))));
     EXPECT_FALSE(install(2));
+    // Also one that a kill has interrupted is known again.
+    for (int call = 1; !game.Has("all tried"); ++call) {
+        std::filesystem::remove(game.Path("Images/kite.s16"));
+        InProcessOfItsOwn([&] {
+            FailingCall::Arm(call, FailingCall::Kind::killed);
+            RunRequest("execute\noutv pray file \"kite.s16\" 2 1");
+            FailingCall::Disarm();
+            game.Write("all tried", "");
+        });
+        EXPECT_TRUE(install(3) && install(2)) << call;
+    }
 
     Offer("kite.catalogue", "FILE", "TAG \"kite\" \"a gift\"");
     CheckScripts({{"outv pray file \"kite.catalogue\" 7 1", "0"}});

@@ -31,6 +31,8 @@ constexpr const char* firstLine = "k7q pending asset updates 1\n";
 
 TEST_F(PendingUpdates, WaitForTheNextStart) {
     game.Write("Images/a.bmp", "old");
+    constexpr auto all = std::filesystem::perms(0666);
+    std::filesystem::permissions(game.Path("Images/a.bmp"), all);
     ASSERT_TRUE(PendingAssetUpdates::Defer({{"Images/a.bmp", "newer"}}));
     ASSERT_TRUE(PendingAssetUpdates::Defer({{"Images/a.bmp", "new"}, {"Images/a.hed", "head"}}));
     ASSERT_TRUE(PendingAssetUpdates::Defer({{"Sounds/b.wav", "sound"}}));
@@ -40,6 +42,7 @@ TEST_F(PendingUpdates, WaitForTheNextStart) {
     game.Write(folder + std::string("tmp1.rollback"), "left by a crash");
     PendingAssetUpdates::ApplyAtStartup();
     EXPECT_EQ(game.Read("Images/a.bmp"), "new");
+    EXPECT_EQ(std::filesystem::status(game.Path("Images/a.bmp")).permissions(), all);
     EXPECT_EQ(game.Read("Images/a.hed"), "head");
     EXPECT_EQ(game.Read("Sounds/b.wav"), "sound");
     EXPECT_FALSE(game.Has("Images/a.bmp.assetupdate.bak"));

@@ -1,18 +1,14 @@
 #include "pray/install/dependency_scan.h"
 
 #include <algorithm>
-#include <cstring>
 #include <set>
 #include <utility>
 
-#include "display/display_engine.h"
 #include "foundation/file_path.h"
 #include "foundation/log.h"
-#include "foundation/picture_formats.h"
 #include "foundation/player_settings.h"
 #include "foundation/strings.h"
 #include "heredity/history.h"
-#include "images/sprite_formats.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "pray/install/pending_updates.h"
@@ -31,30 +27,6 @@ std::int32_t DependencyCategoryToDirectory(std::int32_t category) {
 }
 
 namespace {
-
-// Installed pictures have the colours of the display, whatever they came with.
-bool WouldBeConverted(const std::string& target, const std::string& content) {
-    std::uint32_t flags = 0;
-    if (!FindPictureFormat(target) || HasPictureCodec(target, PictureCodec::BMP) ||
-        content.size() < sizeof flags) {
-        return false;
-    }
-    std::memcpy(&flags, content.data(), sizeof flags);
-    const int format = flags & PixelsAre565 ? RGB565 : RGB555;
-    return !(flags & ImagesArePNG) && format != DisplayEngine::Instance().GetPixelFormat();
-}
-
-std::string Convert(const std::string& target, const std::string& content) {
-    const std::string scratch =
-        PendingAssetUpdates::MakeScratchPath(target, "." + GetFileExtension(target));
-    std::string converted;
-    if (ReplaceFile(scratch, content)) {
-        ConvertToDisplay(scratch);
-        ReadWholeFile(scratch, converted);
-    }
-    DeleteOneFile(scratch);
-    return converted;
-}
 
 // What nobody can get back: the genome of a life that this world knows, and a creature that left.
 bool IsUnique(const std::string& target, std::int32_t kind) {
@@ -89,11 +61,8 @@ bool Refuse(const std::string& name, const char* reason) {
 // Whether the installed file is another version than the one in the PRAY file.
 bool IsOutdated(const AssetFile& asset) {
     PrayManager& files = PrayManager::Instance();
-    const PrayChunkData data = files.GetChunk(asset.name, asset.preferredPray);
-    const std::string& content = *data;
-    if (!HasContent(asset.present, content) &&
-        !(HoldsPictures(asset.kind) && WouldBeConverted(asset.target, content) &&
-          HasContent(asset.present, Convert(asset.target, content)))) {
+    if (!HasContent(asset.present, *files.GetChunk(asset.name, asset.preferredPray)) &&
+        !HasContent(asset.present, *GetNewContent(asset))) {
         return true;
     }
     if (!HasHeader(asset.name, asset.kind)) return false;

@@ -84,15 +84,13 @@ void NewerVersions::RememberGift(const std::string& file, const std::string& con
                                  const std::string& agent) {
     std::string there;
     ReadWholeFile(file, there);
-    const Version gift{file, file, MakeDigest(content + agent)};
-    const std::string old = MakeDigest(there + agent);
+    const std::string present = MakeDigest(there + agent);
     std::vector<Version> versions = ReadList();
-    // While the new one waits, the old one may still be replaced by yet another.
+    // The new one may have to wait, or never come: then the old one still is a gift.
     std::erase_if(versions, [&](const Version& version) {
-        return version.newer == file && version.installed == file &&
-               (version.digest != old || old == gift.digest);
+        return version.newer == file && version.installed == file && version.digest != present;
     });
-    versions.push_back(gift);
+    versions.push_back({file, file, MakeDigest(content + agent)});
     WriteList(versions);
 }
 

@@ -226,7 +226,9 @@ bool PendingAssetUpdates::Defer(const std::vector<NewFile>& files) {
                                 file.target.substr(file.target.find_last_of("/\\") + 1);
         } while (isTaken(update.stagedName));
         update.groupKey = fresh.front().stagedName;
-        if (!ReplaceFile(PathOf(update), file.content)) return giveUp();
+        DurableFile staged(PathOf(update), file.target);
+        staged.Write(file.content);
+        if (!staged.Commit()) return giveUp();
     }
 
     if (!Supersede(*waiting, files, fresh)) return giveUp();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iostream>
 #include <memory>
+#include <optional>
 
 #include "agents/agent_manager.h"
 #include "creature/body/body_part_files.h"
@@ -17,6 +18,7 @@
 #include "images/gallery.h"
 #include "images/picture_names.h"
 #include "images/shared_gallery.h"
+#include "images/sprite_formats.h"
 #include "platform/durable_file.h"
 #include "platform/paths.h"
 #include "pray/install/damage.h"
@@ -54,6 +56,45 @@ struct Batch {
 };
 Batch batch;
 
+// ---- What comes ---------------------------------------------------------------------------------
+
+bool HoldsPictures(std::int32_t kind) {
+    return kind == DirectoryKind::Images || kind == DirectoryKind::OverlayData ||
+           kind == DirectoryKind::Backgrounds;
+}
+
+bool IsPicture(const AssetFile& asset) {
+    return HoldsPictures(asset.kind) && FindPictureFormat(asset.target);
+}
+
+// A new file that isn't in place yet. What a crash leaves of it is gone after the next start.
+struct Scratch {
+    Scratch(const std::string& target, const std::string& content)
+        : path(PendingAssetUpdates::MakeScratchPath(target, "." + GetFileExtension(target))) {
+        DurableFile file(path, target);
+        file.Write(content);
+        if (!file.Commit()) throw BasicException(LastSystemErrorText());
+    }
+    ~Scratch() { DeleteOneFile(path); }
+    Scratch(const Scratch&) = delete;
+    Scratch& operator=(const Scratch&) = delete;
+
+    const std::string path;
+};
+
+// Throws when the picture is damaged.
+std::unique_ptr<Gallery> OpenPicture(const std::string& path, std::int32_t kind) {
+    std::unique_ptr<Gallery> picture;
+    try {
+        picture = std::make_unique<Gallery>(path, 0, 0, false, kind == DirectoryKind::Backgrounds);
+    } catch (const BasicException&) {
+        // This would name a file that nobody knows.
+    }
+    if (!picture || !picture->HasImages() || picture->GetCount() == 0)
+        throw BasicException("It is damaged, or no picture");
+    return picture;
+}
+
 // ---- Who shows the old file ---------------------------------------------------------------------
 
 Gallery* FindLiveGallery(const AssetFile& asset) {
@@ -66,31 +107,6 @@ Gallery* FindLiveGallery(const AssetFile& asset) {
             return gallery.get();
     }
     return nullptr;
-}
-
-bool IsPicture(const AssetFile& asset) {
-    return HoldsPictures(asset.kind) && FindPictureFormat(asset.target);
-}
-
-// The picture as it would be shown. Throws when it is damaged.
-std::unique_ptr<Gallery> OpenPicture(const AssetFile& asset, const std::string& content) {
-    struct Scratch {
-        ~Scratch() { DeleteOneFile(path); }
-        const std::string path;
-    };
-    const Scratch scratch{
-        PendingAssetUpdates::MakeScratchPath(asset.target, "." + GetFileExtension(asset.target))};
-    if (!ReplaceFile(scratch.path, content)) throw BasicException(LastSystemErrorText());
-    std::unique_ptr<Gallery> picture;
-    try {
-        picture = std::make_unique<Gallery>(scratch.path, 0, 0, false,
-                                            asset.kind == DirectoryKind::Backgrounds);
-    } catch (const BasicException&) {
-        // This would name a file that nobody knows.
-    }
-    if (!picture || !picture->HasImages() || picture->GetCount() == 0)
-        throw BasicException("It is damaged, or no picture");
-    return picture;
 }
 
 std::int64_t CountPixels(const Gallery& picture) {
@@ -138,8 +154,7 @@ bool Reopen(Gallery& gallery, std::int32_t kind) {
 class Replacement {
 public:
     explicit Replacement(const AssetFile& itsAsset)
-        : asset(itsAsset),
-          content(PrayManager::Instance().GetChunk(asset.name, asset.preferredPray)) {
+        : asset(itsAsset), content(GetNewContent(asset)) {
         FindHeader();
     }
 
@@ -147,7 +162,8 @@ public:
         // A stranger has made it: it may be damaged, or not fit in here.
         std::unique_ptr<const Gallery> picture;
         try {
-            if (IsPicture(asset)) picture = OpenPicture(asset, *content);
+            fresh.emplace(asset.target, *content);
+            if (IsPicture(asset)) picture = OpenPicture(fresh->path, asset.kind);
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireReadableTexts(asset.target, *content);
             if (IsUpdate()) RequireNoLoss();
@@ -163,30 +179,15 @@ public:
             NewerVersions::Remember(hidden, asset.target);
             if (header) NewerVersions::Remember(hidden, GetHeaderName(asset.target));
         }
-        const bool mustWait = MustWait(picture.get());
-        if (!mustWait && !header && asset.present != asset.target) {
-            // Nobody shows it yet, and there is nothing to keep.
-            PendingAssetUpdates::Drop(asset.target);
-            return ReplaceFile(asset.target, *content) ? Show() : IsUpdate();
-        }
-        if (!Defer()) {
-            Report((header ? "Failed to write header for " : "Could not write ") + asset.target);
-            return IsUpdate();
-        }
-        bool isShown = true;
-        if (mustWait ||
-            PendingAssetUpdates::Apply(asset.target, [&] { return isShown = Show(); })) {
+        if (isGift) NewerVersions::RememberGift(asset.target, *content, batch.agent);
+        if (MustWait(picture.get())) return Defer();
+        if (PutInPlace()) {
+            TellEverybody();
             return true;
         }
-        if (!isShown) {
-            Report("Live gallery reload failed for " + asset.target +
-                   (Reopen(*live, asset.kind) ? " - rolled back, deferring to next startup"
-                                              : " - rollback failed"));
-        } else if (header) {
-            Report("Failed to commit header for " + asset.target);
-        }
+        // The next start may succeed. But an agent can't come before its files.
         if (!IsUpdate()) PendingAssetUpdates::Drop(asset.target);
-        return IsUpdate();
+        return PendingAssetUpdates::deferredTargets.contains(asset.target);
     }
 
 private:
@@ -270,19 +271,36 @@ private:
                     : SharedGallery::IsFileInUse(asset.present);
     }
 
-    bool Defer() const {
+    bool Defer() {
+        fresh.reset();  // a full disk may have no room for both
         std::vector<PendingAssetUpdates::NewFile> files{{asset.target, *content}};
         if (header) files.push_back({GetHeaderName(asset.target), *header});
-        if (isGift) NewerVersions::RememberGift(asset.target, *content, batch.agent);
-        return PendingAssetUpdates::Defer(files);
+        const bool waits = PendingAssetUpdates::Defer(files);
+        if (!waits)
+            Report((header ? "Failed to write header for " : "Could not write ") + asset.target);
+        return waits;
     }
 
-    // False when those who show the old one can't be given this one.
-    bool Show() {
-        if (HoldsPictures(asset.kind)) ConvertToDisplay(asset.target);
-        if (live && !Reopen(*live, asset.kind)) return false;
-        if (std::string shown; isGift && ReadWholeFile(asset.target, shown))
-            NewerVersions::RememberGift(asset.target, shown, batch.agent);
+    bool PutInPlace() {
+        if (!live && !header) {
+            // One file that nobody shows changes at a stroke.
+            PendingAssetUpdates::Drop(asset.target);
+            if (RenameDurably(fresh->path, asset.target)) return true;
+        }
+        if (!Defer()) return false;
+        bool isShown = true;
+        const auto show = [&] { return isShown = !live || Reopen(*live, asset.kind); };
+        if (PendingAssetUpdates::Apply(asset.target, show)) return true;
+        if (isShown) {
+            Report((header ? "Failed to commit header for " : "Could not write ") + asset.target);
+        } else {
+            Report("Live gallery reload failed for " + asset.target +
+                   (show() ? " - rolled back, deferring to next startup" : " - rollback failed"));
+        }
+        return false;
+    }
+
+    void TellEverybody() const {
         batch.bodyPartsChanged = true;
         if (asset.kind == DirectoryKind::Shaders) batch.shadersChanged = true;
         if (asset.kind == DirectoryKind::Catalogue) batch.textsChanged = true;
@@ -290,7 +308,6 @@ private:
         if (asset.kind == DirectoryKind::Images)
             SharedGallery::RefreshTintedGalleries(asset.target);
         batch.Finish();
-        return true;
     }
 
     void TellCreatures() const {
@@ -305,12 +322,33 @@ private:
 
     const AssetFile& asset;
     const PrayChunkData content;
-    PrayChunkData header;  // the sizes of the picture's frames
+    std::optional<Scratch> fresh;  // the same in a file
+    PrayChunkData header;          // the sizes of the picture's frames
     Gallery* live = nullptr;
     bool isGift = false;  // nobody but the same agent has brought an older version
 };
 
 }  // namespace
+
+PrayChunkData GetNewContent(const AssetFile& asset) {
+    const PrayChunkData chunk = PrayManager::Instance().GetChunk(asset.name, asset.preferredPray);
+    if (!IsPicture(asset) || HasPictureCodec(asset.target, PictureCodec::BMP) || chunk->empty() ||
+        (*chunk)[0] & (PixelsAre565 | ImagesArePNG)) {
+        return chunk;
+    }
+    std::string converted;
+    try {
+        const Scratch file(asset.target, *chunk), temporary(asset.target, {});
+        DisplayEngine& engine = DisplayEngine::Instance();
+        if (engine.SafeImageConvert(file.path, temporary.path, engine.GetPixelFormat()) &&
+            ReadWholeFile(file.path, converted)) {
+            return std::make_shared<std::string>(std::move(converted));
+        }
+    } catch (const BasicException&) {
+        // It is damaged, as whoever opens it will find.
+    }
+    return chunk;
+}
 
 bool ReplaceAsset(const AssetFile& asset) {
     return Replacement(asset).Run();
@@ -326,26 +364,10 @@ InstallBatch::~InstallBatch() {
     batch.Finish();
 }
 
-bool HoldsPictures(std::int32_t kind) {
-    return kind == DirectoryKind::Images || kind == DirectoryKind::OverlayData ||
-           kind == DirectoryKind::Backgrounds;
-}
-
 std::string GetHeaderName(const std::string& picture) {
     return picture.substr(0, picture.find_last_of('.')) + ".hed";
 }
 
 bool HasHeader(const std::string& name, std::int32_t kind) {
     return kind == DirectoryKind::Images && HasPictureCodec(name, PictureCodec::BMP);
-}
-
-void ConvertToDisplay(const std::string& picture) {
-    DisplayEngine& engine = DisplayEngine::Instance();
-    try {
-        engine.SafeImageConvert(
-            picture, PendingAssetUpdates::MakeScratchPath(picture, "." + GetFileExtension(picture)),
-            engine.GetPixelFormat());
-    } catch (const BasicException& error) {
-        Report(error.what());
-    }
 }

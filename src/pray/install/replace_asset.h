@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "pray/pray_manager.h"
+
 // Puts a file from a PRAY file into the game while it runs. Whoever shows the old one is given the
 // new one, and when that can't be, the new one waits for the next start.
 
@@ -14,9 +16,12 @@ struct AssetFile {
     std::string preferredPray;  // where the chunk is taken from, if several files have one
 };
 
-// True when the file is in place, or will be after the next start, or the old one serves as well.
-// False for a damaged picture, for texts that don't fit with those of the game, and for any damaged
-// file in place of a good one.
+// What an install writes: pictures get the colours of the display, whatever they came with.
+PrayChunkData GetNewContent(const AssetFile& asset);
+
+// True when the file is in place, or will be after the next start, or the old one has more in it.
+// False for a damaged picture, for texts that don't fit with those of the game, for any damaged
+// file in place of a good one, and when the disk has no room.
 bool ReplaceAsset(const AssetFile& asset);
 
 // While one lives, what many files need only once is put off to its end. They come with this agent.
@@ -28,11 +33,6 @@ public:
     InstallBatch& operator=(const InstallBatch&) = delete;
 };
 
-bool HoldsPictures(std::int32_t kind);
-
 // The sizes of the frames of a BMP stand in a file beside it.
 std::string GetHeaderName(const std::string& picture);
 bool HasHeader(const std::string& name, std::int32_t kind);
-
-// Brings a picture to the colours of the display, as every gallery does that opens one.
-void ConvertToDisplay(const std::string& picture);
