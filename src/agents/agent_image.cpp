@@ -174,7 +174,9 @@ bool Agent::SetTransparencyAware(bool on, std::int32_t) {
 
 void Agent::ChangeGallery(const FilePath& file, std::int32_t firstImage, std::int32_t part) {
     EntityImage* shown = GetPartImage(part);
-    if (!shown || file.GetLocation() == shown->GetGalleryName()) return;
+    if (!shown) return;
+    // The gallery's own name may be another: that of a BMP, which stands in for all formats.
+    if (shown->GetGallery() && file.GetLocation() == shown->GetGalleryFile().GetLocation()) return;
     const std::int32_t pose = shown->GetPose();
     if (!shown->ChangeGalleryAndBase(file, static_cast<std::uint32_t>(firstImage), 0)) {
         ErrorMessageHandler::Show("display_engine", 1, "Agent::ChangeGallery", file.GetLocation());

@@ -37,7 +37,7 @@ bool CompoundPart::IsHit(Vector2 point, bool byPixel) const {
 void CompoundPart::UpdatePosition(Vector2 agentPosition) {
     const std::int32_t x = ToInt32(RoundEven(agentPosition.x) + RoundEven(relativePosition.x));
     const std::int32_t y = ToInt32(RoundEven(agentPosition.y) + RoundEven(relativePosition.y));
-    for (EntityImage* each : {image.get(), upperImage.get()}) {
+    for (EntityImage* each : {image.get(), secondImage.get()}) {
         if (each) each->SetPosition(x, y);
     }
 }
@@ -50,8 +50,8 @@ void CompoundPart::SetPlane(std::int32_t principalPlane) {
 }
 
 std::array<EntityImage*, 2> CompoundPart::GetImages() const {
-    if (Is(camera)) return {upperImage.get(), image.get()};
-    return {image.get(), upperImage.get()};
+    if (Is(camera)) return {secondImage.get(), image.get()};
+    return {image.get(), secondImage.get()};
 }
 
 void CompoundPart::RestoreOrder() {
@@ -135,14 +135,14 @@ CameraPart::CameraPart(const PartPicture& overlay, Point viewSize, Point cameraS
     // Only this kind of picture can be saved when it shows nothing.
     if (overlay.gallery.GetName().empty())
         image = std::make_unique<EntityImageWithEmbeddedCamera>();
-    upperImage = std::make_unique<EntityImageWithEmbeddedCamera>(
+    secondImage = std::make_unique<EntityImageWithEmbeddedCamera>(
         overlay.gallery, planeOffset, ToInt32(RoundEven(relativePosition.x)),
         ToInt32(RoundEven(relativePosition.y)), static_cast<std::uint32_t>(overlay.firstImage),
         viewSize.x, viewSize.y, cameraSize.x, cameraSize.y);
 }
 
 RemoteCamera* CameraPart::GetCamera() const {
-    auto* view = dynamic_cast<EntityImageWithEmbeddedCamera*>(upperImage.get());
+    auto* view = dynamic_cast<EntityImageWithEmbeddedCamera*>(secondImage.get());
     return view ? view->GetCamera() : nullptr;
 }
 
@@ -150,13 +150,13 @@ RemoteCamera* CameraPart::GetCamera() const {
 void CameraPart::UpdatePosition(Vector2 agentPosition) {
     CompoundPart::UpdatePosition(agentPosition);
     const Vector2 place = agentPosition + relativePosition;
-    if (upperImage)
-        upperImage->SetPosition(ToInt32(RoundEven(place.x)), ToInt32(RoundEven(place.y)));
+    if (secondImage)
+        secondImage->SetPosition(ToInt32(RoundEven(place.x)), ToInt32(RoundEven(place.y)));
 }
 
 template <class Record>
 void CameraPart::Describe(Record& r) {
-    r.Own(upperImage);
+    r.Own(secondImage);
     if (r.Reading()) RestoreOrder();
 }
 

@@ -88,7 +88,7 @@ protected:
     std::array<EntityImage*, 2> GetImages() const;
 
     std::unique_ptr<EntityImage> image;
-    std::unique_ptr<EntityImage> upperImage;  // null for most kinds
+    std::unique_ptr<EntityImage> secondImage;  // null for most kinds
     std::int32_t partFlags = plain;
 };
 

@@ -32,7 +32,7 @@ std::unique_ptr<Pixel[]> Resample(const Pixel* pixels, Point oldSize, Point newS
     return result;
 }
 
-void ScaleBitmap(Bitmap& bitmap, float factor, PixelRoom& room) {
+void ScaleBitmap(Bitmap& bitmap, float factor) {
     const Point oldSize{bitmap.width, bitmap.height};
     constexpr int largest = 65535;
     const auto scale = [factor](int length) {
@@ -41,7 +41,6 @@ void ScaleBitmap(Bitmap& bitmap, float factor, PixelRoom& room) {
     };
     const Point newSize{scale(oldSize.x), scale(oldSize.y)};
     if (newSize.x <= 0 || newSize.y <= 0 || newSize.x > largest || newSize.y > largest) return;
-    if (!room.Take(newSize.x, newSize.y)) return;
     if (bitmap.Is32Bit()) {
         const std::uint32_t* pixels = bitmap.GetDecodedPixels();
         if (!pixels) return;
@@ -56,6 +55,17 @@ void ScaleBitmap(Bitmap& bitmap, float factor, PixelRoom& room) {
         bitmap.SetPixels(std::move(scaled));
     }
     bitmap.Changed();
+}
+
+bool HasRoom(const Gallery& gallery, float factor) {
+    PixelRoom room;
+    for (std::uint32_t i = 0; i < gallery.GetCount(); ++i) {
+        const Bitmap& image = *gallery.GetBitmap(i);
+        if (!room.Take(TruncToInt32(static_cast<float>(image.width) * factor),
+                       TruncToInt32(static_cast<float>(image.height) * factor)))
+            return false;
+    }
+    return true;
 }
 
 }  // namespace
@@ -162,10 +172,9 @@ void SimpleAgent::SetScaleFactor(std::int32_t pose, float factor, std::int32_t p
     if (!image) return;
     const std::int32_t shownPose = image->GetPose();
     if (!CloneImage(false)) return;
-    if (Gallery* gallery = image->GetGallery()) {
-        PixelRoom room;
+    if (Gallery* gallery = image->GetGallery(); gallery && HasRoom(*gallery, factor)) {
         for (std::uint32_t i = 0; i < gallery->GetCount(); ++i)
-            ScaleBitmap(*gallery->GetBitmap(i), factor, room);
+            ScaleBitmap(*gallery->GetBitmap(i), factor);
     }
     image->SetPose(shownPose);
     TakeImageSize();

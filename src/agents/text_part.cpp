@@ -134,7 +134,7 @@ void UITextPart::ShowPage(std::int32_t page) {
 void UITextPart::Draw() {
     Bitmap* canvas = GetCanvas();
     if (!canvas) return;
-    upperImage->GetSprite().ClearCanvas();
+    secondImage->GetSprite().ClearCanvas();
     GetLayout();
     currentPage = std::clamp(currentPage, 0, CountPages() - 1);
     const TextLayout::Page page = layout.pages[static_cast<std::size_t>(currentPage)];

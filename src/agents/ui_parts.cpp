@@ -87,32 +87,32 @@ DERIVED_PERSISTENT_RECORD(UIButton, CompoundPart)
 // ---- Pictures to draw into ----------------------------------------------------------------------
 
 UIPartWithClonedImage::UIPartWithClonedImage(const PartPicture& picture) : CompoundPart(picture) {
-    upperImage = std::make_unique<ClonedEntityImage>(
+    secondImage = std::make_unique<ClonedEntityImage>(
         picture.gallery, planeOffset, 0, 0, static_cast<std::uint32_t>(picture.firstImage), 1);
-    upperImage->GetSprite().ClearCanvas();
-    upperImage->ShowInMainCamera(true);
+    secondImage->GetSprite().ClearCanvas();
+    secondImage->ShowInMainCamera(true);
 }
 
 Bitmap* UIPartWithClonedImage::GetCanvas() const {
-    if (!upperImage || !upperImage->HasOwnImages()) return nullptr;
-    return upperImage->GetSprite().GetBitmap();
+    if (!secondImage || !secondImage->HasOwnImages()) return nullptr;
+    return secondImage->GetSprite().GetBitmap();
 }
 
 void UIPartWithClonedImage::ApplyTint(const TintManager* tint, bool onlyCurrentFrame) {
-    if (upperImage && tint) {
-        if (Gallery* gallery = upperImage->GetGallery()) gallery->ApplyTint(*tint);
-    } else if (upperImage) {
-        upperImage->ClearTint();
+    if (secondImage && tint) {
+        if (Gallery* gallery = secondImage->GetGallery()) gallery->ApplyTint(*tint);
+    } else if (secondImage) {
+        secondImage->ClearTint();
     }
     CompoundPart::ApplyTint(tint, onlyCurrentFrame);
 }
 
 template <class Record>
 void UIPartWithClonedImage::Describe(Record& r) {
-    r.Own(upperImage);
+    r.Own(secondImage);
     // It is drawn into again, and as large as the image below it.
-    if (r.Reading() && image && upperImage && !ClonedEntityImage::HoldsImages(r.Archive()))
-        upperImage->ChangeGallery(image->GetGalleryFile(), image->GetOriginalBase(), 1, true);
+    if (r.Reading() && image && secondImage && !ClonedEntityImage::HoldsImages(r.Archive()))
+        secondImage->ChangeGallery(image->GetGalleryFile(), image->GetOriginalBase(), 1, true);
 }
 DERIVED_PERSISTENT_RECORD(UIPartWithClonedImage, CompoundPart)
 REGISTER_PERSISTENT_CLASS(UIGenerative)
@@ -144,7 +144,7 @@ void UIGraph::AddValue(std::int32_t number, float value) {
 void UIGraph::Draw() {
     Bitmap* canvas = GetCanvas();
     if (!canvas) return;
-    upperImage->GetSprite().ClearCanvas();
+    secondImage->GetSprite().ClearCanvas();
     for (const GraphLine& line : lines)
         DrawGraphLine(line, *canvas);
 }

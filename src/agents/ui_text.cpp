@@ -50,12 +50,12 @@ void UIText::UpdatePosition(Vector2 agentPosition) {
 }
 
 std::int32_t UIText::GetCaretPlane() const {
-    return ToInt32(std::int64_t{upperImage->GetPlane()} + 1);
+    return ToInt32(std::int64_t{secondImage->GetPlane()} + 1);
 }
 
 void UIText::SetPlane(std::int32_t principalPlane) {
     UITextPart::SetPlane(principalPlane);
-    if (caretImage && upperImage) caretImage->SetPlane(GetCaretPlane());
+    if (caretImage && secondImage) caretImage->SetPlane(GetCaretPlane());
 }
 
 void UIText::ChangeImages(const ImageChange& change) {
@@ -86,26 +86,26 @@ std::size_t UIText::FindCaretLine() {
 // The text may be drawn larger, turned or mirrored, all about its centre. The caret stays at its
 // place within the text, and is drawn the same way.
 void UIText::PlaceCaret() {
-    if (!caretImage || !upperImage) return;
+    if (!caretImage || !secondImage) return;
     const TextLayout::Line line = GetLayout().lines[FindCaretLine()];
     const std::string_view characters = std::string_view(shownText).substr(
         static_cast<std::size_t>(line.start), static_cast<std::size_t>(line.end - line.start));
     const auto before = static_cast<std::size_t>(std::max(caretIndex - line.start, 0));
     constexpr std::int32_t overhang = 2, distanceBehindEnd = 3;
     const FontMetrics& font = GetMetrics();
-    std::int32_t x = JustifyLine(font.WidthOf(characters), upperImage->GetWidth(), format) +
+    std::int32_t x = JustifyLine(font.WidthOf(characters), secondImage->GetWidth(), format) +
                      font.WidthOf(characters.substr(0, before)) - overhang;
     if (caretIndex > line.end) x += distanceBehindEnd;
 
-    const Vector2 size{static_cast<float>(upperImage->GetWidth()),
-                       static_cast<float>(upperImage->GetHeight())};
+    const Vector2 size{static_cast<float>(secondImage->GetWidth()),
+                       static_cast<float>(secondImage->GetHeight())};
     const Vector2 half{static_cast<float>(caretImage->GetWidth()) / 2,
                        static_cast<float>(caretImage->GetHeight()) / 2};
     Vector2 centre = Vector2{static_cast<float>(x), static_cast<float>(line.y)} + half;
-    const Sprite& surface = upperImage->GetSprite();
+    const Sprite& surface = secondImage->GetSprite();
     if (surface.mirrorAll) centre.x = size.x - centre.x;
     if (surface.flipAll) centre.y = size.y - centre.y;
-    caretImage->TakeEffectsOf(*upperImage);
+    caretImage->TakeEffectsOf(*secondImage);
     const DrawOptions& options = surface.Options();
     if (options.HasEffects() && size.x > 0 && size.y > 0) {
         const SpritePlacement placement(options, size.x, size.y);
@@ -120,7 +120,7 @@ void UIText::PlaceCaret() {
                                    true);
         }
     }
-    const Point corner = upperImage->GetPosition();
+    const Point corner = secondImage->GetPosition();
     caretImage->SetPosition(corner.x + ToInt32(std::floor(centre.x - half.x)),
                             corner.y + ToInt32(std::floor(centre.y - half.y)));
 }
@@ -133,20 +133,20 @@ void UIText::HandleMessage(const WorldMessage& message) {
 }
 
 void UIText::ShowCaret() {
-    if (!image || !upperImage) return;
+    if (!image || !secondImage) return;
     caretImage = nullptr;
     const Point place = image->GetPosition();
     caretImage = std::make_unique<EntityImage>(MakeSpriteFilePath("cursor"), 0, GetCaretPlane(),
                                                place.x, place.y, 0);
     caretImage->SetAnimation(caretAnimation);
-    caretImage->SetDrawKind(upperImage->GetDrawKind());
+    caretImage->SetDrawKind(secondImage->GetDrawKind());
     caretImage->SetCameraShy(image->GetSprite().cameraShy);
-    if (!upperImage->IsInMainCamera()) caretImage->HideFromMainCamera();
-    if (!upperImage->GetShaderName().empty()) {
+    if (!secondImage->IsInMainCamera()) caretImage->HideFromMainCamera();
+    if (!secondImage->GetShaderName().empty()) {
         const ShaderParams params =
-            upperImage->GetSprite().GetShader().params.value_or(ShaderParams{});
-        caretImage->SetShader(upperImage->GetShaderName(), &params);
-        caretImage->SetShaderExtent(upperImage->GetShaderExtent());
+            secondImage->GetSprite().GetShader().params.value_or(ShaderParams{});
+        caretImage->SetShader(secondImage->GetShaderName(), &params);
+        caretImage->SetShaderExtent(secondImage->GetShaderExtent());
     }
     PlaceCaret();
     StartAnimating();

@@ -4,6 +4,7 @@
 
 #include "display/camera.h"
 #include "display/display_engine.h"
+#include "images/gallery.h"
 
 CameraSprite::CameraSprite(Camera& camera, bool remote)
     : view(*this, backgrounds[0]), camera(camera) {
@@ -22,7 +23,8 @@ bool CameraSprite::ResizeTarget() {
     DisplayEngine& engine = DisplayEngine::Instance();
     if (target) engine.DestroyRenderTarget(target);
     const int width = view.viewRect.Width(), height = view.viewRect.Height();
-    if (std::max(width, height) > largestSide) return false;
+    // No game could show a photograph of more pixels.
+    if (std::max(width, height) > largestSide || !PixelRoom().Take(width, height)) return false;
     target = engine.CreateRenderTarget(width, height);
     return target != nullptr;
 }

@@ -112,7 +112,7 @@ void CreatureGallery::TakePart(std::size_t number, const std::string& path,
         ErrorMessageHandler::Show("gallery_error", 1, "CreatureGallery::BuildGalleries", path);
     } else if (!taken.gallery->IsCompressed() && !(taken.gallery->flags & ImagesArePNG)) {
         failed = true;
-        RefuseOldFormat(path);
+        RefuseOldFormat(taken.gallery->name);
     }
 }
 

@@ -86,7 +86,11 @@ std::unique_ptr<Gallery> DoCreateGallery(const std::string& name, std::uint32_t 
     if (!PathExists(path)) {
         ErrorMessageHandler::Throw("display_engine", 2, "SharedGallery::DoCreateGallery", path);
     }
-    ConvertImageFile(path, path + ".tmp." + GetFileExtension(path), displayPixelFormat);
+    try {
+        ConvertImageFile(path, path + ".tmp." + GetFileExtension(path), displayPixelFormat);
+    } catch (const BasicException&) {
+        // It is shown as it is, or tells by its own name that it is damaged.
+    }
     auto gallery = std::make_unique<Gallery>(path, firstImage, imageCount, wholeFile, asBackground);
     return gallery->HasImages() ? std::move(gallery) : nullptr;
 }

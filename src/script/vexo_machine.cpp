@@ -166,10 +166,7 @@ void VEXOMachine::CopyView(const VEXOMachine& from) {
     part = from.part;
     SetTarg(from.targ);
     const int count = std::max(usedLocals, from.usedLocals);
-    for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i) {
-        locals[i] = from.locals[i];
-        locals[i].StandFor(from.locals[i]);
-    }
+    std::copy_n(from.locals.begin(), count, locals.begin());
     usedLocals = count;
 }
 

@@ -139,19 +139,15 @@ void VEXOVar::CopyFrom(const VEXOVar& other) {
         case Kind::Agent:
             SetAgent(other.agent);
             break;
-        case Kind::List:
+        case Kind::List: {
+            const std::uint64_t identity = other.list->identity;  // It may be an element of this.
             SetList(other.GetList());
+            list->identity = identity;
             break;
+        }
         case Kind::Velocity:
             break;
     }
-}
-
-void VEXOVar::StandFor(const VEXOVar& original) {
-    if (GetKind() != Kind::List) return;
-    list->identity = original.list->identity;
-    for (std::size_t i = 0; i < list->elements.size(); ++i)
-        list->elements[i].StandFor(original.list->elements[i]);
 }
 
 void VEXOVar::TakeFrom(VEXOVar& other) noexcept {

@@ -98,10 +98,9 @@ public:
         return list->elements;
     }
     Sequence& GetList() { return const_cast<Sequence&>(std::as_const(*this).GetList()); }
-    // Another one for every list that was ever stored, unless the copy stands for its original: a
-    // script that borrows the variables of another gives them back.
+    // Another one for every list that was ever made. Copies keep it: a list that was put aside, or
+    // lent to another script, comes back as the same.
     std::uint64_t GetListIdentity() const { return list->identity; }
-    void StandFor(const VEXOVar& original);
 
     // Storing clears the stale mark. A velocity stays bound and takes numbers only.
     void SetInteger(std::int32_t value) {

@@ -57,8 +57,9 @@ TEST_F(SimpleAgentTest, AnimatesAndLoops) {
     EXPECT_TRUE(agent.IsAnimationOver(0));
 }
 
-TEST_F(SimpleAgentTest, GrowsForGoodAsFarAsItsPicturesFitIntoMemory) {
-    for (const auto& [factor, width] : {std::pair{3.0f, 33}, {1000.0f, 11}}) {
+// At the second size, only its first pictures would.
+TEST_F(SimpleAgentTest, GrowsForGoodWhenAllItsPicturesFitIntoMemory) {
+    for (const auto& [factor, width] : {std::pair{3.0f, 33}, {600.0f, 11}}) {
         SimpleAgent& agent = Add();
         agent.SetScaleFactor(-1, factor, 0);
         EXPECT_EQ(width, agent.GetWidth());

@@ -241,6 +241,7 @@ TEST_F(DisplayCommandTest, PhotographAPlaceAndTheWindow) {
     CheckScripts({
         {"wzom 8.0 -1 -1 sn32 \"near\" 310 205 300 200 0", ""},
         {"snap \"huge\" 310 205 16385 20 0", "", failed},
+        {"sn32 \"huge\" 310 205 16000 16000 0", "", failed},
     });
     Gallery* near =
         SharedGallery::GetGallery(FilePath("near.s32", DirectoryKind::Images).GetLocation());

@@ -167,6 +167,8 @@ TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
     std::filesystem::create_directories(folder.Path("a.s16.tmp.s16/x"));
     EXPECT_EQ(Ask("a.s16"), "a.s16");
     EXPECT_EQ(folder.Read("a.s16"), old);
+    folder.Write("damaged.s16", "damaged");
+    EXPECT_NE(Ask("damaged.s16").find('"' + folder.Path("damaged.s16") + '"'), std::string::npos);
     for (const auto& [name, file] :
          {std::pair("b.s16", MakeS16({Dot()})), std::pair("b.c16", MakeC16({Dot()})),
           std::pair("b.blk", MakeBLK(Drawing(128, 128, 0xFF0000FF)))}) {

@@ -385,6 +385,7 @@ TEST_F(AgentCommandTest, ChangeTheLook) {
         {ball + "gall \"nowhere\" 0 outs gall", "ball\nno gallery", failed},
         {ball + "gall \"damaged\" 0 outs gall", "ball\nno gallery", failed},
         {sheet + sheet, "33"},
+        {sheet + "tint 9 0 0 0 0 gall \"Sheet\" 0 outv tint 1", "39"},
         {ball + "pose 3 gall \"stone\" 4", "", failed},
         {"targ pcls ncls null 2 7 1 2 7 1 targ twin targ 0 outs gall outv pose", "ball3"},
         {ball + "imge \"../outside\"", "The agent's images can't be saved", failed},
