@@ -20,7 +20,7 @@ void MemoryMappedFile::Open(const std::string& name, std::uint32_t newSize) {
 }
 
 void MemoryMappedFile::Map(std::uint32_t newSize) {
-    data = MapFile(file.stream, newSize, true);
+    data = MapFile(file.stream, newSize);
     if (!data) {
         const std::string reason = LastSystemErrorText();
         file.Close();

@@ -44,9 +44,8 @@ bool GrowFile(std::FILE* file, std::uint64_t size) {
     return errno == 0;
 }
 
-std::byte* MapFile(std::FILE* file, std::size_t size, bool writable) {
-    void* data = mmap(nullptr, size, writable ? PROT_READ | PROT_WRITE : PROT_READ, MAP_SHARED,
-                      fileno(file), 0);
+std::byte* MapFile(std::FILE* file, std::size_t size) {
+    void* data = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, fileno(file), 0);
     return data == MAP_FAILED ? nullptr : static_cast<std::byte*>(data);
 }
 

@@ -15,5 +15,5 @@ std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::u
 // Makes a file at least this long, its space set aside: a full disk shows now, not while writing.
 bool GrowFile(std::FILE* file, std::uint64_t size);
 
-std::byte* MapFile(std::FILE* file, std::size_t size, bool writable);
+std::byte* MapFile(std::FILE* file, std::size_t size);
 void UnmapFile(std::byte* data, std::size_t size);
