@@ -49,7 +49,7 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     }
     EXPECT_TRUE(Start());
     if (GetParam()) {
-        fs::remove(folder.Path("play-data/.laid"));
+        folder.Write("play-data/.laid", "");  // as a full disk has left it
         for (const auto& entry : fs::recursive_directory_iterator(folder.Path("play-data")))
             fs::last_write_time(entry, longAgo);
         folder.Write("play-data/.scripts",
@@ -105,4 +105,27 @@ TEST_F(Play, StartsTheGameAsItWasWhenItCannotBeBuilt) {
         WriteProgram("tools/build", "");
         EXPECT_TRUE(Start());
     }
+    // The first versions laid it with another list.
+    fs::rename(folder.Path("play-data/.laid"), folder.Path("play-data/.scripts"));
+    WriteProgram("tools/build", "exit 1");
+    EXPECT_TRUE(Start());
+}
+
+// What a power cut has emptied is no program, and nothing was written after now.
+TEST_F(Play, BuildsAnewWhatOnlyLooksFinished) {
+    fs::copy_file(SourceFolder() + "/tools/build", folder.Path("tools/build"),
+                  fs::copy_options::overwrite_existing);
+    WriteProgram("bin/cmake", "");
+    folder.Write("build/release/vivarions", "");
+    folder.Write("src/main.cpp", "source");
+    folder.Write("play-data/world", "player's");
+    const auto now = fs::file_time_type::clock::now();
+    for (const char* file : {"src/main.cpp", "play-data/world"})
+        fs::last_write_time(folder.Path(file), now + 2h);
+    EXPECT_EQ(0, std::system(("cd " + folder.Path("") + " && PATH=" + folder.Path("bin") +
+                              ":$PATH tools/build release")
+                                 .c_str()));
+    EXPECT_FALSE(fs::exists(folder.Path("build/release/vivarions")));
+    EXPECT_LT(fs::last_write_time(folder.Path("src/main.cpp")), now + 1h);
+    EXPECT_GT(fs::last_write_time(folder.Path("play-data/world")), now + 1h);
 }
