@@ -37,7 +37,7 @@ bool Catalogue::IsTable(std::string_view tag) {
 
 bool Catalogue::GuestRoom::Take(std::int64_t size) {
     // To open even an empty file takes as long as to read some.
-    constexpr std::int64_t least = 8192;
+    constexpr std::int64_t least = 2048;
     const std::int64_t taken = std::max(size, least);
     if (taken > left) return false;
     left -= taken;
