@@ -56,7 +56,8 @@ void Catalogue::AddGuests(const std::string& folder, const std::string& language
         if (!path->starts_with(folder) || std::find(paths.begin(), path, *path) != path) continue;
         std::string problem;
         try {
-            if (!room.Take(GetFileStamp(*path).size)) throw Err("There are too many texts");
+            if (!room.Take(GetFileStamp(*path).size))
+                throw Err("There are too many texts in %s: some have to go first", folder);
             Catalogue guest;
             guest.AddFile(*path);
             for (auto& [name, tag] : guest.tags)

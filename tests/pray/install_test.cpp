@@ -143,10 +143,14 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     // One that is packed has to wait, unless a newer one comes before the next start.
     Offer("ball.s16", "FILE", MakeC16(std::vector(12, Drawing(20, 20, 0xFF00FF00))));
     OfferAgent({{}, {{"ball.s16", 2}}});
-    CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
-                   "01 updated asset is in use and will be applied when the game is next "
-                   "restarted."},
-                  {"rtar 2 7 1 outv wdth", "30"}});
+    const std::string inject = "outv pray injt \"Toy\" 1 va00 outs va00";
+    const std::string waits =
+        "1 updated asset is in use and will be applied when the game is next restarted.";
+    CheckScripts({{inject, "0" + waits}, {"rtar 2 7 1 outv wdth", "30"}});
+    OfferAgent({{"setv va00 1 divv va00 0"}, {{"ball.s16", 2}}});
+    Offer("ball.s16", "FILE", MakeC16(std::vector(12, Drawing(21, 21, 0xFF00FF00))));
+    const std::string failure = RunRequest("execute\n" + inject).text;
+    EXPECT_TRUE(failure.starts_with("-2Script 1") && failure.ends_with("\n" + waits)) << failure;
     const std::string newest = MakeS16(std::vector(12, Drawing(35, 35, 0xFF00FF00)));
     Offer("ball.s16", "FILE", newest);
     CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "35"}});
