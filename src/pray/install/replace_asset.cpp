@@ -117,8 +117,8 @@ std::int64_t CountPixels(const Gallery& picture) {
 }
 
 // Whoever shows the old picture will show this one, in each world and from its start on. Throws
-// when it holds what can't be shown, or is larger than a finer version would be. But gifts may
-// grow.
+// when it holds what can't be shown or, unless a gift grows, is larger than a finer version would
+// be.
 void RequireFairSuccessor(const Gallery& old, const Gallery& picture, bool isGift) {
     constexpr std::int64_t finer = 4 * 4, small = 1 << 18;
     if (!isGift && CountPixels(picture) > finer * std::max(CountPixels(old), small / finer))

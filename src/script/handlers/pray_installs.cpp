@@ -52,8 +52,8 @@ HELP(PrayHandlers, IntegerRV_PRAY_FILE) =
     "- agents<br>12 - shaders<p>Returns 0 for success and 1 for failure, and the log tells which "
     "file was refused and why.  A damaged picture isn't installed, nor is any damaged file in "
     "place of a good one.  The game's own pictures stay when the new ones are much larger or "
-    "fewer.  Texts can't take any away from the game, "
-    "and what the engine reads as tables, numbers or names of files stays as it is.";
+    "fewer.  Texts can't take any away from the game, and what the engine reads as tables, numbers "
+    "or names of files stays as it is.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_FILE(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const std::int32_t kind = DependencyCategoryToDirectory(machine.FetchInteger());
