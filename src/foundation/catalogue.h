@@ -66,15 +66,15 @@ public:
     // the game, whose files lie in another one: what doesn't fit is left out, and the log tells.
     void AddGuests(const std::string& folder, const std::string& language,
                    const std::string& folderOfGame);
-    // What guests in one folder may have in all. It is far more than a game has: a friend's world
-    // could fill the memory otherwise, at each start.
+    // What guests in one folder may have in all. It is far more than thousands of gifts bring, each
+    // in several languages: a friend's world could fill the memory otherwise, at each start.
     class GuestRoom {
     public:
         // Whether one more file of this size fits in.
         bool Take(std::int64_t size);
 
     private:
-        std::int64_t left = 8 << 20;
+        std::int64_t left = 32 << 20;
     };
     // Whether the engine reads a tag as a table, numbers or names of files, which no guest changes.
     static bool IsTable(std::string_view tag);

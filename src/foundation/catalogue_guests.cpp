@@ -37,7 +37,7 @@ bool Catalogue::IsTable(std::string_view tag) {
 
 bool Catalogue::GuestRoom::Take(std::int64_t size) {
     // To open even an empty file takes as long as to read some.
-    constexpr std::int64_t least = 8192;
+    constexpr std::int64_t least = 2048;
     const std::int64_t taken = std::max(size, least);
     if (taken > left) return false;
     left -= taken;
@@ -56,7 +56,8 @@ void Catalogue::AddGuests(const std::string& folder, const std::string& language
         if (!path->starts_with(folder) || std::find(paths.begin(), path, *path) != path) continue;
         std::string problem;
         try {
-            if (!room.Take(GetFileStamp(*path).size)) throw Err("There are too many texts");
+            if (!room.Take(GetFileStamp(*path).size))
+                throw Err("There are too many texts in %s: some have to go first", folder);
             Catalogue guest;
             guest.AddFile(*path);
             for (auto& [name, tag] : guest.tags)

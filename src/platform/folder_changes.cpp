@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "platform/durable_file.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -29,12 +30,12 @@ Changes& TheChanges() {
 }
 
 // Under the other names of a file, what is written into it would change as well: a friend's archive
-// may bring such a name for any file of the player, and backups share files so. False when it can't
-// get a content of its own.
+// may bring such a name for any file of the player, and backups share files so. A link to it stays.
+// False when it can't get a content of its own.
 bool PartFromOtherNames(const std::string& path) {
     struct stat status;
     return stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_nlink < 2 ||
-           CopyFile(path, path);
+           CopyFile(path, RealPath(path));
 }
 
 }  // namespace

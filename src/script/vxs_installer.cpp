@@ -108,7 +108,7 @@ bool VxsInstaller::OpenFile(const std::string& path, const Options& options, std
     // No game has so long a script, but in a friend's world one may be so on paper.
     constexpr std::int64_t most = 16 << 20;
     if (GetFileStamp(ResolvePath(path)).size > most) {
-        ShowError("It is too long", errors);
+        ShowError("It is longer than 16 MB. Divide it into several files.", errors);
     } else if (ReadWholeFile(path, content)) {
         done = ReadText(content, options, errors);
     } else {

@@ -172,7 +172,7 @@ TEST(Catalogue, GuestsLeaveTheGameWhatItHas) {
     EXPECT_EQ(read("words", "en"), "2newy");
     EXPECT_EQ(read("toy", "en") + read("toy", "de") + read("more", "de"), "2onetwo2einstwo1three");
     // Nobody can read all that, and the rest is read without it.
-    folder.Write("Gifts/a.catalogue", "TAG \"words\" \"" + std::string(9 << 20, 'x') + "\"");
+    folder.Write("Gifts/a.catalogue", "TAG \"words\" \"" + std::string(33 << 20, 'x') + "\"");
     EXPECT_EQ(read("words", "en") + read("toy", "en"), "2xy2onetwo");
 }
 

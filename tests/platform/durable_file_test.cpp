@@ -51,12 +51,12 @@ TEST(DurableFile, WhoWritesInPlaceLeavesOtherNamesAsTheyAre) {
         {[&] { return std::fclose(OpenFile(link, "w")) == 0; }, ""},
     };
     folder.Write("own", "old");
-    std::filesystem::create_hard_link(folder.Path("own"), folder.Path("second"));
+    std::filesystem::create_symlink("second", link);
     for (const auto& [write, expected] : writers) {
-        std::filesystem::remove(link);
-        std::filesystem::create_symlink("second", link);
+        std::filesystem::remove(folder.Path("second"));
+        std::filesystem::create_hard_link(folder.Path("own"), folder.Path("second"));
         EXPECT_TRUE(write());
-        EXPECT_EQ(folder.Read("link"), expected);
+        EXPECT_EQ(folder.Read("second"), expected);
         EXPECT_EQ(folder.Read("own"), "old");
     }
 }

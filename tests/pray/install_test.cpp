@@ -143,10 +143,14 @@ TEST_F(InstallTest, PicturesOnShowAreReplaced) {
     // One that is packed has to wait, unless a newer one comes before the next start.
     Offer("ball.s16", "FILE", MakeC16(std::vector(12, Drawing(20, 20, 0xFF00FF00))));
     OfferAgent({{}, {{"ball.s16", 2}}});
-    CheckScripts({{"outv pray injt \"Toy\" 1 va00 outs va00",
-                   "01 updated asset is in use and will be applied when the game is next "
-                   "restarted."},
-                  {"rtar 2 7 1 outv wdth", "30"}});
+    const std::string inject = "outv pray injt \"Toy\" 1 va00 outs va00";
+    const std::string waits =
+        "1 updated asset is in use and will be applied when the game is next restarted.";
+    CheckScripts({{inject, "0" + waits}, {"rtar 2 7 1 outv wdth", "30"}});
+    OfferAgent({{"setv va00 1 divv va00 0"}, {{"ball.s16", 2}}});
+    Offer("ball.s16", "FILE", MakeC16(std::vector(12, Drawing(21, 21, 0xFF00FF00))));
+    const std::string failure = RunRequest("execute\n" + inject).text;
+    EXPECT_TRUE(failure.starts_with("-2Script 1") && failure.ends_with("\n" + waits)) << failure;
     const std::string newest = MakeS16(std::vector(12, Drawing(35, 35, 0xFF00FF00)));
     Offer("ball.s16", "FILE", newest);
     CheckScripts({{install, "0"}, {"rtar 2 7 1 outv wdth", "35"}});
@@ -243,7 +247,12 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
           "TAG \"title\" \"a toy\" TAG \"colours\" \"red\" \"blue\" \"green\"");
     CheckScripts({{"outv pray file \"game.catalogue\" 7 1", "0"}});
     EXPECT_NE(list(), before) << "texts may change";
-    game.Write("Catalogue/Gifts/others.catalogue", std::string(8 << 20, ' '));
+    // Hundreds of gifts, each in several languages, leave room for more.
+    for (int i = 0; i < 2000; ++i)
+        game.Write("Catalogue/Gifts/" + std::to_string(i) + ".catalogue", "");
+    Offer("kite.catalogue", "FILE", "TAG \"kite\" \"a kite\"");
+    CheckScripts({{"outv pray file \"kite.catalogue\" 7 1", "0"}});
+    game.Write("Catalogue/Gifts/others.catalogue", std::string(32 << 20, ' '));
     Offer("toy.catalogue", "FILE", "TAG \"toy\" \"a toy\"");
     CheckScripts({{"outv pray file \"toy.catalogue\" 7 1", "1"}});
 }
@@ -453,8 +462,8 @@ TEST_F(InstallTest, TextsAreReadAtOnce) {
 // The game can do without them, so that they may bring less than before. But what its upgrade lays
 // there is its own.
 TEST_F(InstallTest, GiftsYieldToTheGame) {
-    const auto install = [&](std::size_t count) {
-        const std::string picture = MakeS16(std::vector(count, Drawing(8, 8, ~0u)));
+    const auto install = [&](std::size_t count, std::int32_t side = 8) {
+        const std::string picture = MakeS16(std::vector(count, Drawing(side, side, ~0u)));
         Offer("kite.s16", "FILE", picture);
         CheckScripts({{"outv pray file \"kite.s16\" 2 1", "0"}});
         return game.Read("Images/kite.s16") == picture;
@@ -463,6 +472,13 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
     const std::size_t size = game.Read("newer_versions.txt").size();
     EXPECT_TRUE(install(2));
     EXPECT_EQ(game.Read("newer_versions.txt").size(), size) << "it would grow for ever";
+    // They may grow from a sketch to a film, and the game may have moved meanwhile.
+    std::string list = game.Read("newer_versions.txt");
+    const std::string folder = DirectoryManager::GetHome(DirectoryKind::Images);
+    for (std::size_t at = 0; (at = list.find(folder, at)) != list.npos; at += 12)
+        list.replace(at, folder.size(), "/old/Images/");
+    game.Write("newer_versions.txt", list);
+    EXPECT_TRUE(install(40, 100) && install(2));
     // Another agent may have an older copy.
     const std::string newest = game.Read("Images/kite.s16");
     Offer("kite.s16", "FILE", MakeS16({Drawing(8, 8, ~0u)}));

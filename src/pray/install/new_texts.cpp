@@ -25,7 +25,8 @@ void RequireReadableTexts(const std::string& target, const std::string& content)
     for (const std::string& name : names)
         fits = room.Take(GetFileStamp(folder + name).size) && fits;
     // Whoever filled it, only the player can make room again.
-    if (!fits) throw BasicException("There are too many texts already in " + folder);
+    if (!fits)
+        throw BasicException("There are too many texts in " + folder + ": some have to go first");
 }
 
 bool MoveFormerGifts() {

@@ -51,6 +51,15 @@ std::string MakeDigest(std::string_view content) {
     return text;
 }
 
+// The game may have moved since the list was written: only the last folder and the name are sure.
+bool IsOfGift(const Version& version, const std::string& file) {
+    const auto end = [](const std::string& path) {
+        return std::string_view(path).substr(path.find_last_of('/', path.find_last_of('/') - 1) +
+                                             1);
+    };
+    return version.newer == version.installed && end(version.newer) == end(file);
+}
+
 // Empty when there is no such file.
 std::string DigestOf(const std::string& path) {
     std::string content;
@@ -88,7 +97,7 @@ void NewerVersions::RememberGift(const std::string& file, const std::string& con
     std::vector<Version> versions = ReadList();
     // The new one may have to wait, or never come: then the old one still is a gift.
     std::erase_if(versions, [&](const Version& version) {
-        return version.newer == file && version.installed == file && version.digest != present;
+        return IsOfGift(version, file) && version.digest != present;
     });
     versions.push_back({file, file, MakeDigest(content + agent)});
     WriteList(versions);
@@ -99,6 +108,6 @@ bool NewerVersions::IsGift(const std::string& file, const std::string& agent) {
     ReadWholeFile(file, content);
     const std::string digest = MakeDigest(content + agent);
     return std::ranges::any_of(ReadList(), [&](const Version& version) {
-        return version.newer == file && version.installed == file && version.digest == digest;
+        return IsOfGift(version, file) && version.digest == digest;
     });
 }

@@ -117,10 +117,11 @@ std::int64_t CountPixels(const Gallery& picture) {
 }
 
 // Whoever shows the old picture will show this one, in each world and from its start on. Throws
-// when it holds what can't be shown, or is larger than a finer version would be.
-void RequireFairSuccessor(const Gallery& old, const Gallery& picture) {
+// when it holds what can't be shown or, unless a gift grows, is larger than a finer version would
+// be.
+void RequireFairSuccessor(const Gallery& old, const Gallery& picture, bool isGift) {
     constexpr std::int64_t finer = 4 * 4, small = 1 << 18;
-    if (CountPixels(picture) > finer * std::max(CountPixels(old), small / finer))
+    if (!isGift && CountPixels(picture) > finer * std::max(CountPixels(old), small / finer))
         throw BasicException("It is much larger than the old one");
     for (std::uint32_t i = 0; i < picture.GetCount(); ++i)
         if (Bitmap& image = *picture.GetBitmap(i); image.Is32Bit() && !image.GetDecodedPixels())
@@ -229,13 +230,13 @@ private:
     // So only who has brought a gift may bring less of it, and here it shows whether this is one.
     bool TakesAway(const Gallery* picture) {
         std::string there = asset.present;
+        std::unique_ptr<const Gallery> old;
         bool hasLess = false;
         if (picture) {
-            const std::unique_ptr<const Gallery> old = OpenOldPicture();
-            if (old) RequireFairSuccessor(*old, *picture);
-            if (picture->isBMP) return false;  // its header tells how many
+            old = OpenOldPicture();
             there = old ? old->name : "";
-            hasLess = old && old->GetCount() > picture->GetCount();
+            // The header of a BMP tells how many it has.
+            hasLess = old && !picture->isBMP && old->GetCount() > picture->GetCount();
         } else if (asset.kind != DirectoryKind::Catalogue) {
             return false;
         } else if (HidesOld()) {
@@ -244,6 +245,7 @@ private:
             hasLess = HasFewerTexts(*content, there);
         }
         isGift = there.empty() || NewerVersions::IsGift(there, batch.agent);
+        if (old) RequireFairSuccessor(*old, *picture, isGift);
         return hasLess && !isGift;
     }
 

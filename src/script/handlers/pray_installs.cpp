@@ -51,9 +51,9 @@ HELP(PrayHandlers, IntegerRV_PRAY_FILE) =
     "data<br>5 - overlay data<br>6 - backgrounds<br>7 - catalogue<br>10 - exported creatures<br>11 "
     "- agents<br>12 - shaders<p>Returns 0 for success and 1 for failure, and the log tells which "
     "file was refused and why.  A damaged picture isn't installed, nor is any damaged file in "
-    "place of a good one, nor a picture that is much larger than the old one.  The game's own "
-    "pictures stay when the new file has fewer images.  Texts can't take any away from the game, "
-    "and what the engine reads as tables, numbers or names of files stays as it is.";
+    "place of a good one.  The game's own pictures stay when the new ones are much larger or "
+    "fewer.  Texts can't take any away from the game, and what the engine reads as tables, numbers "
+    "or names of files stays as it is.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_FILE(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const std::int32_t kind = DependencyCategoryToDirectory(machine.FetchInteger());
@@ -68,7 +68,7 @@ HELP(PrayHandlers, IntegerRV_PRAY_INJT) =
     "more:<br>-1 - a script is missing, which the report names<br>-2 - a script failed; the report "
     "names it and says why<br>-3 - a file that the agent needs can't be had: see @#PRAY DEPS@<p>"
     "A picture that is on show may have to wait for the next start of the game to be replaced.  "
-    "The report says so then, although the agent is in.  @#PRAY MAKE@ makes such files.";
+    "The report says so then, also when the agent is in.  @#PRAY MAKE@ makes such files.";
 std::int32_t PrayHandlers::IntegerRV_PRAY_INJT(VEXOMachine& machine) {
     const std::string name = machine.FetchString();
     const bool install = machine.FetchInteger() != 0;
@@ -92,18 +92,20 @@ std::int32_t PrayHandlers::IntegerRV_PRAY_INJT(VEXOMachine& machine) {
         return -1;
     }
     if (!install) return 0;
+    std::string waiting;
+    if (!deferred.empty()) {
+        waiting = std::to_string(deferred.size()) +
+                  (deferred.size() == 1 ? " updated asset is" : " updated assets are") +
+                  " in use and will be applied when the game is next restarted.";
+    }
     for (const auto& [key, text] : scripts) {
         std::ostringstream errors;
         errors << key;
         if (InstallScriptFile(*text, errors)) continue;
-        report.Get().SetString(errors.str());
+        // It may need what isn't there yet.
+        report.Get().SetString(errors.str() + (waiting.empty() ? "" : "\n" + waiting));
         return -2;
     }
-    if (!deferred.empty()) {
-        report.Get().SetString(
-            std::to_string(deferred.size()) +
-            (deferred.size() == 1 ? " updated asset is" : " updated assets are") +
-            " in use and will be applied when the game is next restarted.");
-    }
+    if (!waiting.empty()) report.Get().SetString(waiting);
     return 0;
 }
