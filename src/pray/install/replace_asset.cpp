@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iostream>
 #include <memory>
-#include <optional>
 
 #include "agents/agent_manager.h"
 #include "creature/body/body_part_files.h"
@@ -20,6 +19,7 @@
 #include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "pray/install/damage.h"
 #include "pray/install/new_texts.h"
@@ -67,13 +67,13 @@ bool IsPicture(const AssetFile& asset) {
     return HoldsPictures(asset.kind) && FindPictureFormat(asset.target);
 }
 
-// A new file that isn't in place yet. What a crash leaves of it is gone after the next start.
+// A file that is only looked at, and needn't wait for the disk. What a crash leaves of it is gone
+// after the next start.
 struct Scratch {
     Scratch(const std::string& target, const std::string& content)
         : path(PendingAssetUpdates::MakeScratchPath(target, "." + GetFileExtension(target))) {
-        DurableFile file(path, target);
-        file.Write(content);
-        if (!file.Commit()) throw BasicException(LastSystemErrorText());
+        if (!(OpenOutput(ResolvePath(path)) << content << std::flush))
+            throw BasicException(LastSystemErrorText());
     }
     ~Scratch() { DeleteOneFile(path); }
     Scratch(const Scratch&) = delete;
@@ -83,10 +83,12 @@ struct Scratch {
 };
 
 // Throws when the picture is damaged.
-std::unique_ptr<Gallery> OpenPicture(const std::string& path, std::int32_t kind) {
+std::unique_ptr<Gallery> OpenPicture(const AssetFile& asset, const std::string& content) {
+    const Scratch scratch(asset.target, content);
     std::unique_ptr<Gallery> picture;
     try {
-        picture = std::make_unique<Gallery>(path, 0, 0, false, kind == DirectoryKind::Backgrounds);
+        picture = std::make_unique<Gallery>(scratch.path, 0, 0, false,
+                                            asset.kind == DirectoryKind::Backgrounds);
     } catch (const BasicException&) {
         // This would name a file that nobody knows.
     }
@@ -163,8 +165,7 @@ public:
         // A stranger has made it: it may be damaged, or not fit in here.
         std::unique_ptr<const Gallery> picture;
         try {
-            fresh.emplace(asset.target, *content);
-            if (IsPicture(asset)) picture = OpenPicture(fresh->path, asset.kind);
+            if (IsPicture(asset)) picture = OpenPicture(asset, *content);
             if (asset.kind == DirectoryKind::Catalogue)
                 RequireReadableTexts(asset.target, *content);
             if (IsUpdate()) RequireNoLoss();
@@ -273,8 +274,7 @@ private:
                     : SharedGallery::IsFileInUse(asset.present);
     }
 
-    bool Defer() {
-        fresh.reset();  // a full disk may have no room for both
+    bool Defer() const {
         std::vector<PendingAssetUpdates::NewFile> files{{asset.target, *content}};
         if (header) files.push_back({GetHeaderName(asset.target), *header});
         const bool waits = PendingAssetUpdates::Defer(files);
@@ -283,11 +283,11 @@ private:
         return waits;
     }
 
-    bool PutInPlace() {
+    bool PutInPlace() const {
         if (!live && !header) {
             // One file that nobody shows changes at a stroke.
             PendingAssetUpdates::Drop(asset.target);
-            if (RenameDurably(fresh->path, asset.target)) return true;
+            if (ReplaceFile(asset.target, *content)) return true;
         }
         if (!Defer()) return false;
         bool isShown = true;
@@ -324,8 +324,7 @@ private:
 
     const AssetFile& asset;
     const PrayChunkData content;
-    std::optional<Scratch> fresh;  // the same in a file
-    PrayChunkData header;          // the sizes of the picture's frames
+    PrayChunkData header;  // the sizes of the picture's frames
     Gallery* live = nullptr;
     bool isGift = false;  // nobody but the same agent has brought an older version
 };
