@@ -36,7 +36,7 @@ std::uint32_t File::Create(const std::string& fileName) {
 
 bool File::OpenStream(const std::string& fileName, bool toWrite) {
     std::uint64_t found = 0;
-    stream = OpenInPlace(fileName, toWrite, toWrite, found);
+    stream = OpenInPlace(fileName, toWrite, found);
     size = static_cast<std::uint32_t>(found);
     return stream != nullptr;
 }

@@ -122,7 +122,7 @@ std::FILE* OpenFile(std::string_view name, const char* mode) {
 bool ReadWholeFile(std::string_view name, std::string& content) {
     content.clear();
     std::uint64_t size = 0;
-    std::FILE* file = OpenInPlace(name, false, false, size);
+    std::FILE* file = OpenInPlace(name, false, size);
     if (!file) return false;
     char buffer[65536];
     std::size_t count;

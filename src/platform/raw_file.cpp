@@ -10,11 +10,11 @@
 #include "platform/folder_changes.h"
 #include "platform/paths.h"
 
-std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::uint64_t& size) {
+std::FILE* OpenInPlace(std::string_view name, bool toWrite, std::uint64_t& size) {
     constexpr off_t most = 256 << 20;
     const std::string path = ResolvePath(name);
-    const int access = writable ? O_RDWR : O_RDONLY;
-    const int handle = create ? OpenToWrite(path, access) : open(path.c_str(), access | O_CLOEXEC);
+    const int handle =
+        toWrite ? OpenToWrite(path, O_RDWR) : open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (handle < 0) return nullptr;
     struct stat status;
     int reason = 0;
@@ -25,7 +25,7 @@ std::FILE* OpenInPlace(std::string_view name, bool writable, bool create, std::u
     } else if (status.st_size > most) {
         reason = EFBIG;
     }
-    std::FILE* file = reason == 0 ? fdopen(handle, writable ? "r+b" : "rb") : nullptr;
+    std::FILE* file = reason == 0 ? fdopen(handle, toWrite ? "r+b" : "rb") : nullptr;
     if (!file) {
         if (reason == 0) reason = errno;
         close(handle);

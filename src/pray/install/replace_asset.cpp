@@ -339,9 +339,10 @@ PrayChunkData GetNewContent(const AssetFile& asset) {
     }
     std::string converted;
     try {
-        const Scratch file(asset.target, *chunk), temporary(asset.target, {});
+        const Scratch file(asset.target, *chunk);
+        const std::string temporary = file.path + ".tmp." + GetFileExtension(file.path);
         DisplayEngine& engine = DisplayEngine::Instance();
-        if (engine.SafeImageConvert(file.path, temporary.path, engine.GetPixelFormat()) &&
+        if (engine.SafeImageConvert(file.path, temporary, engine.GetPixelFormat()) &&
             ReadWholeFile(file.path, converted)) {
             return std::make_shared<std::string>(std::move(converted));
         }
