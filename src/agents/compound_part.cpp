@@ -37,7 +37,7 @@ bool CompoundPart::IsHit(Vector2 point, bool byPixel) const {
 void CompoundPart::UpdatePosition(Vector2 agentPosition) {
     const std::int32_t x = ToInt32(RoundEven(agentPosition.x) + RoundEven(relativePosition.x));
     const std::int32_t y = ToInt32(RoundEven(agentPosition.y) + RoundEven(relativePosition.y));
-    for (EntityImage* each : {image.get(), secondImage.get()}) {
+    for (EntityImage* each : GetImages()) {
         if (each) each->SetPosition(x, y);
     }
 }

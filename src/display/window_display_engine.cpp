@@ -210,14 +210,14 @@ void WindowDisplayEngine::PutWindowBack() {
     if (hasPlace) SDL_SetWindowPosition(window, place.x + 1, place.y);
     SDL_SetWindowSize(window, size.x - 1, size.y - 1);
     SDL_SyncWindow(window);
-    if (!hasPlace) {
+    if (hasPlace) {
+        place.width = size.x;
+        place.height = size.y;
+        ApplyWindowGeometry(window, place);
+    } else {
         SDL_SetWindowSize(window, size.x, size.y);
         SDL_SyncWindow(window);
-        return;
     }
-    place.width = size.x;
-    place.height = size.y;
-    ApplyWindowGeometry(window, place);
 }
 
 void WindowDisplayEngine::ExpectFullscreen(bool wanted) {

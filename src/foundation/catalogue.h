@@ -70,10 +70,12 @@ public:
     // in several languages: a friend's world could fill the memory otherwise, at each start.
     class GuestRoom {
     public:
-        // Whether one more file of this size fits in.
-        bool Take(std::int64_t size);
+        explicit GuestRoom(std::string itsFolder) : folder(std::move(itsFolder)) {}
+        // Throws when one more file of this size doesn't fit in.
+        void Take(std::int64_t size);
 
     private:
+        const std::string folder;
         std::int64_t left = 32 << 20;
     };
     // Whether the engine reads a tag as a table, numbers or names of files, which no guest changes.

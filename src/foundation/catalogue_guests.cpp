@@ -35,13 +35,13 @@ bool Catalogue::IsTable(std::string_view tag) {
     return tag.starts_with("pray_") || std::ranges::find(tables, tag) != std::end(tables);
 }
 
-bool Catalogue::GuestRoom::Take(std::int64_t size) {
+void Catalogue::GuestRoom::Take(std::int64_t size) {
     // To open even an empty file takes as long as to read some.
     constexpr std::int64_t least = 2048;
     const std::int64_t taken = std::max(size, least);
-    if (taken > left) return false;
+    // Whoever filled it, only the player can make room again.
+    if (taken > left) throw Err("There are too many texts in %s: some have to go first", folder);
     left -= taken;
-    return true;
 }
 
 void Catalogue::AddGuests(const std::string& folder, const std::string& language,
@@ -51,13 +51,12 @@ void Catalogue::AddGuests(const std::string& folder, const std::string& language
     const auto inLanguage = static_cast<std::ptrdiff_t>(paths.size());
     // These say what a translation lacks.
     FileFinder::FindLocalised(folderOfGame, "", paths, "*.catalogue", folder);
-    GuestRoom room;
+    GuestRoom room(folder);
     for (auto path = paths.begin(); path != paths.end(); ++path) {
         if (!path->starts_with(folder) || std::find(paths.begin(), path, *path) != path) continue;
         std::string problem;
         try {
-            if (!room.Take(GetFileStamp(*path).size))
-                throw Err("There are too many texts in %s: some have to go first", folder);
+            room.Take(GetFileStamp(*path).size);
             Catalogue guest;
             guest.AddFile(*path);
             for (auto& [name, tag] : guest.tags)

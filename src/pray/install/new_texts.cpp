@@ -20,13 +20,10 @@ void RequireReadableTexts(const std::string& target, const std::string& content)
     const std::string folder = target.substr(0, target.find_last_of('/') + 1);
     std::vector<std::string> names;
     FileList::Gather(folder, names, "*.catalogue");
-    Catalogue::GuestRoom room;
-    bool fits = room.Take(std::int64_t(content.size()));
+    Catalogue::GuestRoom room(folder);
+    room.Take(std::int64_t(content.size()));
     for (const std::string& name : names)
-        fits = room.Take(GetFileStamp(folder + name).size) && fits;
-    // Whoever filled it, only the player can make room again.
-    if (!fits)
-        throw BasicException("There are too many texts in " + folder + ": some have to go first");
+        room.Take(GetFileStamp(folder + name).size);
 }
 
 bool MoveFormerGifts() {
