@@ -13,6 +13,7 @@
 #include "pray/string_int_group.h"
 #include "script/agent_command_test.h"
 #include "support/failing_calls.h"
+#include "support/full_disk.h"
 #include "support/own_process.h"
 
 namespace {
@@ -243,6 +244,12 @@ TEST_F(InstallTest, HarmfulFilesStayOutside) {
         std::filesystem::remove(game.Path("My Agents/a.agent"));
         pray.RescanFolders();
     }
+    Offer("new.s16", "FILE", picture);
+    {
+        const FullDisk disk;
+        CheckScripts({{"outv pray file \"new.s16\" 2 1", "1"}});
+    }
+    EXPECT_EQ(list(), before) << "the disk stays full";
     Offer("game.catalogue", "FILE",
           "TAG \"title\" \"a toy\" TAG \"colours\" \"red\" \"blue\" \"green\"");
     CheckScripts({{"outv pray file \"game.catalogue\" 7 1", "0"}});

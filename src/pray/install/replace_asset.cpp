@@ -70,8 +70,10 @@ bool IsPicture(const AssetFile& asset) {
 // A file that is only looked at, and needn't wait for the disk. What a crash leaves of it is gone
 // after the next start.
 struct Scratch {
-    Scratch(const std::string& target, const std::string& content)
-        : path(PendingAssetUpdates::MakeScratchPath(target, "." + GetFileExtension(target))) {
+    explicit Scratch(const std::string& target)
+        : path(PendingAssetUpdates::MakeScratchPath(target, "." + GetFileExtension(target))) {}
+    // Built when this throws, so that the destructor deletes what the disk had room for.
+    Scratch(const std::string& target, const std::string& content) : Scratch(target) {
         if (!(OpenOutput(ResolvePath(path)) << content << std::flush))
             throw BasicException(LastSystemErrorText());
     }
