@@ -112,7 +112,7 @@ bool AppendToFile(std::string_view name, std::string_view content) {
 
 bool CopyFile(std::string_view name, std::string_view copy) {
     const std::string source = ResolvePath(name);
-    std::ifstream stream(source, std::ios::binary);
+    std::ifstream stream = OpenInput(source);
     DurableFile file(copy, source);
     std::string part(1 << 16, '\0');
     while (stream.read(part.data(), std::ssize(part)) || stream.gcount() > 0)

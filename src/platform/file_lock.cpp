@@ -43,6 +43,6 @@ bool FileLock::Take(std::string_view name) {
     }
     if (descriptor >= 0) KeepForWriters(descriptor, path);
     // Another user may have made it.
-    if (descriptor < 0) descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) descriptor = OpenToRead(path);
     return descriptor < 0 || flock(descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }

@@ -29,13 +29,24 @@ Changes& TheChanges() {
     return changes;
 }
 
-// Under the other names of a file, what is written into it would change as well: a friend's archive
-// may bring such a name for any file of the player, and backups share files so. A link to it stays.
-// False when it can't get a content of its own.
-bool PartFromOtherNames(const std::string& path) {
+// What is written under a second name of a file, or a link to it, would change that file: a
+// friend's archive may bring such a name for any file of the player, and backups share files so.
+// Such a name gets a content of its own, and begins anew where it led to a pipe, to nothing, or to
+// a sparse file that would fill the disk. False when that fails.
+bool PartFromOthers(const std::string& path) {
+    struct stat own, there;
+    if (lstat(path.c_str(), &own) != 0 || (S_ISREG(own.st_mode) && own.st_nlink < 2)) return true;
+    const mode_t kind = stat(path.c_str(), &there) == 0 ? there.st_mode : 0;
+    // Who wants no log leads it to that device.
+    if (S_ISDIR(kind) || RealPath(path) == "/dev/null") return true;
+    return S_ISREG(kind) && there.st_size <= mostInPlace ? CopyFile(path, path) : Unlink(path);
+}
+
+bool IsOrdinary(const std::string& path) {
     struct stat status;
-    return stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_nlink < 2 ||
-           CopyFile(path, RealPath(path));
+    if (stat(path.c_str(), &status) != 0) return false;
+    if (!S_ISREG(status.st_mode)) errno = S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    return S_ISREG(status.st_mode);
 }
 
 }  // namespace
@@ -62,8 +73,12 @@ std::uint64_t GetFolderChanges(const struct stat& folder) {
     return found == TheChanges().counts.end() ? 0 : found->second;
 }
 
+int OpenToRead(const std::string& path) {
+    return IsOrdinary(path) ? open(path.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+}
+
 int OpenToWrite(const std::string& path, int flags, unsigned permissions) {
-    if (!PartFromOtherNames(path)) return -1;
+    if (!PartFromOthers(path)) return -1;
     const int descriptor = open(path.c_str(), flags | O_CREAT | O_CLOEXEC, permissions);
     if (descriptor >= 0) CountFolderChange(path);
     return descriptor;
@@ -86,6 +101,16 @@ bool Link(const std::string& path, const std::string& second) {
     if (link(path.c_str(), second.c_str()) != 0) return false;
     CountFolderChange(second);
     return true;
+}
+
+std::ifstream OpenInput(const std::string& path) {
+    std::ifstream stream;
+    if (IsOrdinary(path)) {
+        stream.open(path, std::ios::binary);
+    } else {
+        stream.setstate(std::ios::failbit);
+    }
+    return stream;
 }
 
 std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode) {

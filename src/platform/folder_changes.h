@@ -10,13 +10,20 @@
 // own changes are counted. Paths are those that the system knows; failures are told by errno. Any
 // thread may call.
 
-// The file is made when there is none, and one that has other names is parted from them. Gives a
-// descriptor, or a negative number.
+// No game has a larger file that is read or copied as a whole. But in a friend's world one may be
+// so large on paper, and would fill the memory or the disk.
+constexpr std::int64_t mostInPlace = 256 << 20;
+
+// These give a descriptor, or a negative number. What isn't a file can't be read: a pipe or a
+// device that a friend's archive has brought would keep the game waiting, or never end.
+int OpenToRead(const std::string& path);
+// The file is made when there is none, and a name that leads to one of others is parted from it.
 int OpenToWrite(const std::string& path, int flags, unsigned permissions = 0666);
 bool Rename(const std::string& from, const std::string& to);
 bool Unlink(const std::string& path);
 bool Link(const std::string& path, const std::string& second);
 
+std::ifstream OpenInput(const std::string& path);
 std::ofstream OpenOutput(const std::string& path, std::ios::openmode mode = std::ios::binary);
 
 // For changes that other code makes.

@@ -98,7 +98,8 @@ public:
 
     const char* Open(const std::string& file) {
         if (!synth) return "The synthesiser can't be made";
-        if (!fluid.fluid_is_midifile(file.c_str())) return "This is no MIDI file";
+        if (GetFileStamp(file).size < 0 || !fluid.fluid_is_midifile(file.c_str()))
+            return "This is no MIDI file";
         if (!hasInstruments) {
             const std::string font = FindSoundFont();
             if (font.empty() ||

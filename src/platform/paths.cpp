@@ -114,8 +114,9 @@ bool ListFolder(std::string_view folder, std::string_view pattern,
 
 std::FILE* OpenFile(std::string_view name, const char* mode) {
     const std::string path = ResolvePath(name);
-    if (*mode == 'r') return std::fopen(path.c_str(), mode);
-    const int file = OpenToWrite(path, O_WRONLY | (*mode == 'a' ? O_APPEND : O_TRUNC));
+    const int file = *mode == 'r'
+                         ? OpenToRead(path)
+                         : OpenToWrite(path, O_WRONLY | (*mode == 'a' ? O_APPEND : O_TRUNC));
     return file < 0 ? nullptr : fdopen(file, mode);
 }
 

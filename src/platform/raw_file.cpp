@@ -11,18 +11,14 @@
 #include "platform/paths.h"
 
 std::FILE* OpenInPlace(std::string_view name, bool toWrite, std::uint64_t& size) {
-    constexpr off_t most = 256 << 20;
     const std::string path = ResolvePath(name);
-    const int handle =
-        toWrite ? OpenToWrite(path, O_RDWR) : open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const int handle = toWrite ? OpenToWrite(path, O_RDWR) : OpenToRead(path);
     if (handle < 0) return nullptr;
     struct stat status;
     int reason = 0;
     if (fstat(handle, &status) != 0) {
         reason = errno;
-    } else if (S_ISDIR(status.st_mode)) {
-        reason = EISDIR;
-    } else if (status.st_size > most) {
+    } else if (status.st_size > mostInPlace) {
         reason = EFBIG;
     }
     std::FILE* file = reason == 0 ? fdopen(handle, toWrite ? "r+b" : "rb") : nullptr;

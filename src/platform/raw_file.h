@@ -8,8 +8,7 @@
 // What the C library's files can't do. Failures are told by errno.
 
 // Opens a file to read it, or also to write, and tells its size. Who writes finds what was there,
-// or a new file. Refuses folders, and files of more than 256 MiB: no game has any, but in a
-// friend's world one may be so large on paper, and would fill the memory.
+// or a new file. Refuses what is no file, or larger than `mostInPlace`.
 std::FILE* OpenInPlace(std::string_view name, bool toWrite, std::uint64_t& size);
 
 // Makes a file at least this long, its space set aside: a full disk shows now, not while writing.

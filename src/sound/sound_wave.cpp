@@ -55,9 +55,9 @@ std::unique_ptr<SoundWave> LoadSoundFile(const std::string& path) {
     Uint8* data = nullptr;
     Uint32 size = 0;
     const std::string file = ResolvePath(path);
-    if (GetFileStamp(file).size >
-        std::int64_t{mostFrames} * std::int64_t{sizeof(SoundWave::Frame)}) {
-        SDL_SetError("It is too long");
+    const std::int64_t length = GetFileStamp(file).size;
+    if (length < 0 || length > std::int64_t{mostFrames} * std::int64_t{sizeof(SoundWave::Frame)}) {
+        SDL_SetError("It is no file, or too long");
         return Fail("Not loaded: " + path);
     }
     if (!SDL_LoadWAV(file.c_str(), &spec, &data, &size)) {

@@ -82,7 +82,7 @@ void WriteList(const std::string& path, std::vector<FilePath>& files) {
 // Nothing when there is no list, or a damaged one.
 std::vector<FilePath> ReadList(const std::string& path) {
     std::vector<FilePath> files;
-    std::ifstream stream(ResolvePath(path), std::ios::binary);
+    std::ifstream stream = OpenInput(ResolvePath(path));
     if (!stream) return files;
     try {
         VivarionsArchive archive(stream);

@@ -22,6 +22,7 @@
 #include "foundation/this_game.h"
 #include "map/map.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "script/vxs_installer.h"
 #include "world/modules.h"
@@ -128,7 +129,7 @@ bool World::Load(const std::string& worldName, LoadOptions options) {
 }
 
 void World::ReadArchive(const std::string& file, bool readVersion59As60) {
-    std::ifstream stream(ResolvePath(file), std::ios::binary);
+    std::ifstream stream = OpenInput(ResolvePath(file));
     if (!stream) throw BasicException(FormatFileError("Could not open world archive", file));
     stream.seekg(0, std::ios::end);
     const auto size = static_cast<std::int32_t>(stream.tellg());

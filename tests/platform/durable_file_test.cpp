@@ -40,24 +40,56 @@ TEST(DurableFile, LeavesTheOldFileWithoutACommit) {
     EXPECT_FALSE(ReplaceFile(folder.Path("missing/a"), "new"));
 }
 
-// A friend's archive may bring a second name for what the player has, and a link to that.
-TEST(DurableFile, WhoWritesInPlaceLeavesOtherNamesAsTheyAre) {
+// A friend's archive may bring a second name for what the player has, or a link to it.
+TEST(DurableFile, WhoWritesInPlaceLeavesOthersAsTheyAre) {
     const TemporaryFolder folder;
-    const std::string link = folder.Path("link");
+    const std::filesystem::path name = folder.Path("name"), own = folder.Path("own");
     const std::pair<std::function<bool()>, const char*> writers[] = {
-        {[&] { return bool(OpenOutput(link) << "new"); }, "new"},
-        {[&] { return bool(OpenOutput(link, std::ios::app) << "new"); }, "oldnew"},
-        {[&] { return AppendToFile(link, "new"); }, "oldnew"},
-        {[&] { return std::fclose(OpenFile(link, "w")) == 0; }, ""},
+        {[&] { return bool(OpenOutput(name) << "new"); }, "new"},
+        {[&] { return bool(OpenOutput(name, std::ios::app) << "new"); }, "oldnew"},
+        {[&] { return AppendToFile(name.string(), "new"); }, "oldnew"},
+        {[&] { return std::fclose(OpenFile(name.string(), "w")) == 0; }, ""},
     };
     folder.Write("own", "old");
-    std::filesystem::create_symlink("second", link);
-    for (const auto& [write, expected] : writers) {
-        std::filesystem::remove(folder.Path("second"));
-        std::filesystem::create_hard_link(folder.Path("own"), folder.Path("second"));
-        EXPECT_TRUE(write());
-        EXPECT_EQ(folder.Read("second"), expected);
-        EXPECT_EQ(folder.Read("own"), "old");
+    for (const bool isLink : {false, true}) {
+        for (const auto& [write, expected] : writers) {
+            std::filesystem::remove(name);
+            isLink ? create_symlink(own, name) : create_hard_link(own, name);
+            EXPECT_TRUE(write());
+            EXPECT_EQ(folder.Read("name"), expected);
+            EXPECT_EQ(folder.Read("own"), "old");
+        }
+    }
+    folder.Write("huge", "");
+    std::filesystem::resize_file(folder.Path("huge"), mostInPlace + 1);
+    const std::function<void()> useless[] = {
+        [&] { create_symlink(folder.Path("none"), name); },
+        [&] { create_hard_link(folder.Path("huge"), name); },
+        [&] { mkfifo(name.c_str(), 0600); },
+    };
+    for (const auto& lead : useless) {
+        std::filesystem::remove(name);
+        lead();
+        EXPECT_TRUE(AppendToFile(name.string(), "new"));
+        EXPECT_EQ(folder.Read("name"), "new");
+    }
+    EXPECT_FALSE(folder.Has("none"));
+    // A player may have set these up.
+    for (const std::string& target : {folder.Path(), std::string("/dev/null")}) {
+        std::filesystem::remove(name);
+        create_symlink(std::filesystem::path(target), name);
+        OpenOutput(name) << "new";
+        EXPECT_EQ(read_symlink(name), target);
+    }
+}
+
+TEST(DurableFile, OnlyFilesAreRead) {
+    const TemporaryFolder folder;
+    const std::string pipe = folder.Path("pipe");
+    mkfifo(pipe.c_str(), 0600);
+    std::string content;
+    for (const std::string& name : {pipe, folder.Path(), std::string("/dev/zero")}) {
+        EXPECT_FALSE(ReadWholeFile(name, content) || OpenInput(name) || OpenFile(name, "rb"));
     }
 }
 

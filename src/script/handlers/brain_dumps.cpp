@@ -326,7 +326,7 @@ void CreatureHandlers::Command_PLMU(VEXOMachine& machine) {
         Creature& creature = RequireCreatureTarg(machine);
         const std::vector<Tract*>& tracts = creature.GetBrain().GetTracts();
         const CreatureMonitor::ScriptScope script(machine);
-        std::ifstream in(path, std::ios::binary);
+        std::ifstream in = OpenInput(path);
         if (HasPlace(tracts, number)) ReadWeights(in, *tracts[number]);
         return creature.GetBiochemistry().ReadDump(in);
     });

@@ -80,13 +80,7 @@ HELP(GeneralHandlers, Command_FILE_IOPE) =
 void GeneralHandlers::Command_FILE_IOPE(VEXOMachine& machine) {
     const std::int32_t selector = machine.FetchInteger();
     const std::string path = JournalPath(selector, FetchSafeName(machine));
-    auto stream = std::make_unique<std::ifstream>();
-    if (FileExists(path)) {
-        stream->open(ResolvePath(path));
-    } else {
-        stream->setstate(std::ios::failbit);
-    }
-    machine.SetOwnedInput(std::move(stream));
+    machine.SetOwnedInput(std::make_unique<std::ifstream>(OpenInput(ResolvePath(path))));
 }
 
 HELP(GeneralHandlers, Command_FILE_ICLO) =

@@ -12,6 +12,7 @@
 #include "foundation/strings.h"
 #include "foundation/this_game.h"
 #include "platform/dialogs.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "platform/system_text.h"
 #include "script/handlers/handlers.h"
@@ -27,7 +28,7 @@ constexpr std::int32_t mostForPassword = 1 << 20;
 // A world's password is the first thing in its archive.
 std::string ReadArchivedPassword(const std::string& path) {
     try {
-        std::ifstream stream(ResolvePath(path), std::ios::binary);
+        std::ifstream stream = OpenInput(ResolvePath(path));
         VivarionsArchive archive(stream);
         std::string password(std::size_t(archive.ReadCount(mostForPassword)), ' ');
         archive.ReadBytes(password.data(), password.size());
@@ -42,7 +43,7 @@ std::string ReadArchivedPassword(const std::string& path) {
 // That is only read, however others may have made it: nobody has gone to that world yet.
 std::string FindPasswordOfNewWorld(const std::string& script) {
     std::string text(mostForPassword, ' '), password;
-    std::ifstream stream(ResolvePath(script), std::ios::binary);
+    std::ifstream stream = OpenInput(ResolvePath(script));
     stream.read(text.data(), std::streamsize(text.size()));
     text.resize(std::size_t(stream.gcount()));
     text = DecodeText(text);
