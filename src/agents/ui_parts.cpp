@@ -79,8 +79,12 @@ void UIButton::Describe(Record& r) {
     r.Int(hitOnOpaquePixels);
     r.List(normalAnimation, byte);
     r.List(hoverAnimation, byte);
-    // The hand may have gone since the button was saved or copied.
-    if (r.Reading()) isHovering = image && image->IsLastAnimation(hoverAnimation);
+    // The hand may have gone since the button was saved or copied. When both looks are equal, there
+    // is nothing to switch back.
+    if (r.Reading()) {
+        isHovering =
+            image && hoverAnimation != normalAnimation && image->IsLastAnimation(hoverAnimation);
+    }
 }
 DERIVED_PERSISTENT_RECORD(UIButton, CompoundPart)
 

@@ -299,7 +299,7 @@ bool EntityImage::SetPose(std::int32_t pose) {
     if (!ToleratesMissingImages() && (pose < 0 || !IsUsable(std::int64_t{baseImage} + pose))) {
         return false;
     }
-    animationLength = 0;
+    animationLength = animationPosition = 0;
     currentImage = baseImage + static_cast<std::uint32_t>(pose);
     UpdateSpriteImage();
     return true;
@@ -334,11 +334,10 @@ bool EntityImage::CheckAnimation(std::span<const std::uint8_t> frames) const {
 }
 
 void EntityImage::SetAnimation(std::span<const std::uint8_t> frames) {
-    animationLength = 0;
+    animationLength = animationPosition = 0;
     if (!IsAnimation(frames)) return;
     std::copy(frames.begin(), frames.end(), animationFrames.begin());
     animationLength = static_cast<std::int32_t>(frames.size());
-    animationPosition = 0;
 }
 
 std::span<const std::uint8_t> EntityImage::GetAnimation() const {
@@ -346,8 +345,10 @@ std::span<const std::uint8_t> EntityImage::GetAnimation() const {
 }
 
 bool EntityImage::IsLastAnimation(std::span<const std::uint8_t> frames) const {
-    return frames.size() <= animationFrames.size() &&
-           std::equal(frames.begin(), frames.end(), animationFrames.begin());
+    // After its end, the position tells how many frames it had.
+    const std::int32_t length = animationLength != 0 ? animationLength : animationPosition;
+    return std::ranges::equal(frames,
+                              std::span(animationFrames).first(static_cast<std::size_t>(length)));
 }
 
 void EntityImage::SetFrameRate(std::uint8_t ticks) {

@@ -125,7 +125,7 @@ public:
     // No frames, more than 100, or a jump at the start: ends the animation.
     void SetAnimation(std::span<const std::uint8_t> frames);
     std::span<const std::uint8_t> GetAnimation() const;
-    // Whether these began last, though they may have ended.
+    // Whether these run, or were the last ones and came to their end.
     bool IsLastAnimation(std::span<const std::uint8_t> frames) const;
     void SetFrameRate(std::uint8_t ticks);  // 0 changes nothing
     // Shows the same image of the same file, and the next one when the other would have.

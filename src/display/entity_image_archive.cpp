@@ -109,11 +109,10 @@ void EntityImage::RepairNumbers() {
     position = {KeepInWorld(position.x), KeepInWorld(position.y)};
     width = std::clamp(width, 0, LongestSide);
     height = std::clamp(height, 0, LongestSide);
-    if (animationLength < 0 ||
-        animationLength > static_cast<std::int32_t>(animationFrames.size())) {
-        animationLength = 0;
-    }
-    if (animationPosition < 0 || animationPosition >= animationLength) animationPosition = 0;
+    const auto most = static_cast<std::int32_t>(animationFrames.size());
+    if (animationLength < 0 || animationLength > most) animationLength = 0;
+    const std::int32_t last = animationLength != 0 ? animationLength - 1 : most;
+    if (animationPosition < 0 || animationPosition > last) animationPosition = 0;
     if (frameRate < 1) frameRate = 1;
     frameCounter = std::max(frameCounter, 0) % frameRate;
 }

@@ -178,14 +178,34 @@ TEST_F(CompoundCommandTest, ClicksGoToThePartBelow) {
 }
 
 TEST_F(CompoundCommandTest, AButtonThatWasSavedUnderTheHandKnowsWhenThatHasGone) {
-    CheckScripts({{panel + "pat: butt 1 \"ball\" 0 3 0 0 2 [2] 55 0 part 1 anim [1 255]", ""}});
+    CheckScripts({{panel + "pat: butt 1 \"ball\" 0 3 0 0 2 [1] 55 0 part 1 anim [1 2]", ""}});
     inputEventQueue.SetMousePosition({110, 105});
     Tick(4);
-    EXPECT_EQ(2, FindBalls().back().GetAgentReference().GetPose(1));
+    EXPECT_EQ(1, FindBalls().back().GetAgentReference().GetPose(1));
     SaveAndLoad();
     inputEventQueue.SetMousePosition({600, 300});
     Tick(4);
-    EXPECT_EQ(1, FindBalls().back().GetAgentReference().GetPose(1));
+    EXPECT_EQ(2, FindBalls().back().GetAgentReference().GetPose(1));
+}
+
+TEST_F(CompoundCommandTest, AButtonThatWasSavedAwayFromTheHandStaysAsItWas) {
+    struct Case {
+        std::string hover, animation, then;
+        std::int32_t pose;
+    };
+    for (const auto& [hover, animation, then, pose] : {Case{"[0]", "[0 1 2]", "", 2},
+                                                       {"[0 1]", "[0 1]", "", 1},
+                                                       {"[1]", "[1 2 255]", "pose 0", 0}}) {
+        CheckScripts(
+            {{panel + "pat: butt 1 \"ball\" 0 3 0 0 2 " + hover + " 55 0 part 1 anim " + animation,
+              ""}});
+        Tick(3);
+        CheckScripts({{"rtar 2 7 1 part 1 " + then, ""}});
+        SaveAndLoad();
+        Tick(2);
+        EXPECT_EQ(pose, FindBalls().back().GetAgentReference().GetPose(1)) << hover;
+        CheckScripts({{"enum 2 7 1 kill targ next", ""}});
+    }
 }
 
 TEST_F(CompoundCommandTest, TheFocusEndsWithItsPart) {
