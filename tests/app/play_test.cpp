@@ -41,8 +41,8 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     const auto longAgo = fs::file_time_type::clock::now() - 2h;
     for (const char* file :
          {"Images/ball.c16", "Images/hand.c16", "Images/sky.c16", "Bootstrap/1 room/room.vxs",
-          "Bootstrap/1 room/toys.vxs", "Bootstrap/gone.vxs", "Bootstrap/gone too.vxs",
-          "machine.cfg", "user.cfg"}) {
+          "Bootstrap/1 room/toys.vxs", "Bootstrap/1 room/eggs.vxs", "Bootstrap/gone.vxs",
+          "Bootstrap/gone too.vxs", "machine.cfg", "user.cfg"}) {
         const std::string path = std::string("content/starter/") + file;
         folder.Write(path, "FullScreen 0");
         fs::last_write_time(folder.Path(path), longAgo);
@@ -53,14 +53,18 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
         for (const auto& entry : fs::recursive_directory_iterator(folder.Path("play-data")))
             fs::last_write_time(entry, longAgo);
         folder.Write("play-data/.scripts",
-                     "./1 room/room.vxs\n./1 room/toys.vxs\n./gone.vxs\n./gone too.vxs\n");
+                     "./1 room/room.vxs\n./1 room/toys.vxs\n./1 room/eggs.vxs\n./gone.vxs\n"
+                     "./gone too.vxs\n");
         fs::last_write_time(folder.Path("play-data/.scripts"), longAgo + 1h);
+    } else {
+        folder.Write("play-data/.laid", folder.Read("play-data/.laid") + "1 2");  // damaged
     }
     // A gift, an author and a player change them, and so does a newer version of the game.
     folder.Write("play-data/Images/ball.c16", "gift");
     fs::remove(folder.Path("play-data/Images/hand.c16"));
     for (const char* file : {"1 room/room.vxs", "1 room/toys.vxs", "gone too.vxs", "own.vxs"})
         folder.Write(std::string("play-data/Bootstrap/") + file, "own");
+    folder.Write("play-data/Bootstrap/1 room/eggs.vxs", "");  // does without it
     folder.Write("play-data/user.cfg", "FullScreen 1");
     folder.Write("play-data/machine.cfg", "");  // as a full disk has left it
     folder.Write("content/starter/Bootstrap/1 room/room.vxs", "newer");
@@ -79,6 +83,7 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
                 {"Bootstrap/1 room/room.vxs", "newer"},
                 {"Bootstrap/1 room/room.vxs~", "own"},
                 {"Bootstrap/1 room/toys.vxs", "own"},
+                {"Bootstrap/1 room/eggs.vxs", ""},
                 {"Bootstrap/own.vxs", "own"},
                 {"Bootstrap/gone.vxs", ""},
                 {"Bootstrap/gone.vxs~", ""},
@@ -88,6 +93,8 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
                 {"user.cfg", "FullScreen 1\nSplitDirectory 0\n"}};
     for (const auto& row : rows)
         EXPECT_EQ(row.content, folder.Read(std::string("play-data/") + row.file)) << row.file;
+    EXPECT_NE(std::string::npos,
+              folder.Read("output").find("play-data/Bootstrap/1 room/room.vxs~"));
 }
 
 TEST_F(Play, KeepsWorldsOnAnotherDisk) {
