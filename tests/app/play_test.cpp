@@ -118,6 +118,11 @@ TEST_F(Play, StartsTheGameAsItWasWhenItCannotBeBuilt) {
     EXPECT_TRUE(Start());
 }
 
+TEST_F(Play, EndsWhenItIsInterruptedWhileAToolEndsWell) {
+    WriteProgram("tools/lay", "mkdir play-data; kill -INT $PPID");
+    EXPECT_FALSE(Start());
+}
+
 // What a power cut has emptied is no program, and nothing was written after now.
 TEST_F(Play, BuildsAnewWhatOnlyLooksFinished) {
     fs::copy_file(SourceFolder() + "/tools/build", folder.Path("tools/build"),
