@@ -183,7 +183,7 @@ const Gallery* SharedGallery::FindLoaded(const std::string& path) {
 }
 
 bool SharedGallery::IsGalleryLoaded(const std::string& name) {
-    const std::string base = name.substr(0, name.find_last_of('.'));
+    const std::string base = StripExtension(name);
     return std::ranges::any_of(pictureFormats, [&](const PictureFormat& format) {
         const std::string path = base + "." + format.ending;
         return format.use != PictureFormat::Backgrounds &&
