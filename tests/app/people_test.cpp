@@ -153,7 +153,7 @@ TEST(People, HaveNoChildrenWithBrothersAndSisters) {
     });
 }
 
-// A click on the balloon sends away who stands at its basket, and the next one brings him back.
+// A click on the balloon sends away who was led to its basket, and the next one brings him back.
 TEST(People, TravelByBalloon) {
     InProcessOfItsOwn([] {
         const StarterWorld world(1);
@@ -169,6 +169,14 @@ TEST(People, TravelByBalloon) {
                                 "new: crea 4 targ 1 1 1 "
                                 "mvsf 1590 900 born motr 0"));
         world.Tick(second);
+        const auto leadThere = [&] {
+            world.Ask("rtar 4 1 0 mvsf 1590 900 mesg writ targ 13");
+            world.Tick(second / 2);
+            world.Ask("rtar 4 1 0 mesg writ targ 14");
+            world.Tick(1);
+        };
+        EXPECT_EQ("10", click()) << "whoever passes by stays";
+        leadThere();
         world.Ask("rtar 4 1 0 aslp 1");
         const auto readAnswer = [&] {
             return world.Ask("rtar 2 1 15 doif type ov07 eq 2 outs ov07 endi");
@@ -193,8 +201,7 @@ TEST(People, TravelByBalloon) {
         EXPECT_EQ("10", click()) << "whoever has just come stays";
         // The player keeps a copy of the file there.
         const auto leaveAgain = [&] {
-            world.Ask("rtar 4 1 0 setv name \"stays\" 0 mvsf 1590 900");
-            world.Tick(second);
+            leadThere();
             return click();
         };
         EXPECT_EQ("01", leaveAgain());
@@ -203,9 +210,13 @@ TEST(People, TravelByBalloon) {
         EXPECT_EQ("11", click());
         EXPECT_EQ("11", leaveAgain());
         EXPECT_NE(std::string::npos, readAnswer().find("already")) << readAnswer();
-        std::filesystem::remove(std::filesystem::directory_iterator(folder)->path());
-        world.Ask("rtar 4 1 0 dead");
-        EXPECT_EQ("10", click()) << "the dead stay";
+        world.Ask("rtar 4 1 0 mvsf 900 800");
+        world.Tick(second);
+        world.Ask("rtar 4 1 0 mvsf 1590 900");
+        EXPECT_EQ("20", click()) << "a guest comes, whoever passes by";
+        leadThere();
+        world.Ask("enum 4 1 0 dead next");
+        EXPECT_EQ("20", click()) << "the dead stay";
     });
 }
 
