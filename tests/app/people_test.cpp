@@ -214,6 +214,7 @@ TEST(People, TravelByBalloon) {
         world.Tick(second);
         world.Ask("rtar 4 1 0 mvsf 1590 900");
         EXPECT_EQ("20", click()) << "a guest comes, whoever passes by";
+        EXPECT_EQ(std::string::npos, readAnswer().find("Somebody")) << "a clone has a name, too";
         leadThere();
         world.Ask("enum 4 1 0 dead next");
         EXPECT_EQ("20", click()) << "the dead stay";
