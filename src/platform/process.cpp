@@ -1,7 +1,9 @@
 #include "platform/process.h"
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <signal.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -19,6 +21,12 @@ std::atomic<bool> isEndRequested = false;
 std::string childrenFile;
 std::atomic<bool> waitsForDialog = false;
 const char* lineToTell = "";
+
+// SDL shows a dialog from a process of its own. When the game is killed, that one would keep it
+// locked until somebody has answered.
+void EndWithGame() {
+    if (waitsForDialog) prctl(PR_SET_PDEATHSIG, SIGKILL);
+}
 
 void Redirect(std::FILE* stream, int target, const std::string& file) {
     // In a folder that everybody may write to, the name could be somebody else's link.
@@ -116,6 +124,7 @@ bool IsEndRequested() {
 }
 
 DialogScope::DialogScope() {
+    [[maybe_unused]] static const int done = pthread_atfork(nullptr, nullptr, EndWithGame);
     waitsForDialog = true;
 }
 
