@@ -448,6 +448,7 @@ TEST_F(InstallTest, LivesAreNotReplaced) {
     std::filesystem::permissions(game.Path("Genetics/breed.gen"), all);
     Offer("breed.gen", "FILE", "new");
     CheckScripts({{"outv pray file \"breed.gen\" 3 1 outv pray file \"breed.gen\" 8 1", "01"}});
+    EXPECT_EQ(game.Read("Genetics/breed.gen~"), "old") << "it may be the player's own";
     EXPECT_EQ(game.Read("Genetics/breed.gen"), "new");
     EXPECT_EQ(std::filesystem::status(game.Path("Genetics/breed.gen")).permissions(), all);
 }

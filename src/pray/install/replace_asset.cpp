@@ -175,6 +175,11 @@ public:
                 Report("Didn't install " + asset.target + ": the old one has more in it");
                 return true;
             }
+            // What no gift has brought may be the player's own work.
+            if (IsUpdate() && !HidesOld() && !isGift &&
+                !KeepUnderSecondName(asset.present, asset.present + "~")) {
+                throw BasicException(LastSystemErrorText());
+            }
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
             return false;
