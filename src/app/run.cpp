@@ -91,9 +91,10 @@ void SetUpWindow() {
     SDL_Window* const window =
         DisplayEngine::Current() ? DisplayEngine::Current()->GetWindow() : nullptr;
     if (!window) return;
-    const std::string icon = Configurator::User().GetString("Icon");
-    if (!icon.empty()) {
-        if (SDL_Surface* const picture = SDL_LoadBMP(ResolvePath(icon).c_str())) {
+    std::string icon;
+    if (ReadWholeFile(Configurator::User().GetString("Icon"), icon)) {
+        SDL_IOStream* const stream = SDL_IOFromConstMem(icon.data(), icon.size());
+        if (SDL_Surface* const picture = SDL_LoadBMP_IO(stream, true)) {
             SDL_SetWindowIcon(window, picture);
             SDL_DestroySurface(picture);
         }

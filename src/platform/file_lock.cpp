@@ -13,10 +13,12 @@
 namespace {
 
 // Whoever can open a file can lock it, and keep the others out for good. So only those may who can
-// write beside it.
+// write beside it. Under another name, it may be any file of the player, and keeps its rights.
 void KeepForWriters(int file, const std::string& path) {
-    struct stat folder;
-    if (stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) != 0) return;
+    struct stat folder, own;
+    if (stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) != 0 || fstat(file, &own) != 0 ||
+        own.st_nlink > 1)
+        return;
     mode_t writers = folder.st_mode & 0222;
     // An administrator gives it to the owner of the folder, who couldn't take it otherwise. Who
     // isn't in the folder's group can't let it in without all others. Two who write the same worlds

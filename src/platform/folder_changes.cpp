@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <map>
 #include <mutex>
 #include <utility>
@@ -29,6 +30,13 @@ Changes& TheChanges() {
     return changes;
 }
 
+// Who wants no log, or to see it in the terminal, leads it there.
+bool LeadsToStream(const std::string& path) {
+    std::error_code error;
+    const std::string target = std::filesystem::read_symlink(path, error);
+    return target == "/dev/null" || target == "/dev/stdout" || target == "/dev/stderr";
+}
+
 // What is written under a second name of a file, or a link to it, would change that file: a
 // friend's archive may bring such a name for any file of the player, and backups share files so.
 // Such a name gets a content of its own, and begins anew where it led to a pipe, to nothing, or to
@@ -37,16 +45,17 @@ bool PartFromOthers(const std::string& path) {
     struct stat own, there;
     if (lstat(path.c_str(), &own) != 0 || (S_ISREG(own.st_mode) && own.st_nlink < 2)) return true;
     const mode_t kind = stat(path.c_str(), &there) == 0 ? there.st_mode : 0;
-    // Who wants no log leads it to that device.
-    if (S_ISDIR(kind) || RealPath(path) == "/dev/null") return true;
+    if (S_ISDIR(kind) || LeadsToStream(path)) return true;
     return S_ISREG(kind) && there.st_size <= mostInPlace ? CopyFile(path, path) : Unlink(path);
 }
 
 bool IsOrdinary(const std::string& path) {
     struct stat status;
     if (stat(path.c_str(), &status) != 0) return false;
-    if (!S_ISREG(status.st_mode)) errno = S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
-    return S_ISREG(status.st_mode);
+    // Who leaves a script out may have led it to that device.
+    if (S_ISREG(status.st_mode) || RealPath(path) == "/dev/null") return true;
+    errno = S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    return false;
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ constexpr int frameSize = 2 * sizeof(float);
     FUNCTION(int, fluid_is_midifile, (const char* file))                                     \
     FUNCTION(void*, new_fluid_player, (void* synth))                                         \
     FUNCTION(void, delete_fluid_player, (void* player))                                      \
-    FUNCTION(int, fluid_player_add, (void* player, const char* file))                        \
+    FUNCTION(int, fluid_player_add_mem, (void* player, const void* data, std::size_t size))  \
     FUNCTION(int, fluid_player_play, (void* player))                                         \
     FUNCTION(int, fluid_player_set_loop, (void* player, int count))                          \
     FUNCTION(int, fluid_player_set_playback_callback,                                        \
@@ -98,7 +98,8 @@ public:
 
     const char* Open(const std::string& file) {
         if (!synth) return "The synthesiser can't be made";
-        if (GetFileStamp(file).size < 0 || !fluid.fluid_is_midifile(file.c_str()))
+        std::string content;
+        if (!ReadWholeFile(file, content) || !fluid.fluid_is_midifile(file.c_str()))
             return "This is no MIDI file";
         if (!hasInstruments) {
             const std::string font = FindSoundFont();
@@ -111,7 +112,8 @@ public:
         fluid.fluid_synth_system_reset(synth.get());
         tick = 0;
         player.reset(fluid.new_fluid_player(synth.get()));
-        if (!player || fluid.fluid_player_add(player.get(), file.c_str()) != fluidOk)
+        if (!player ||
+            fluid.fluid_player_add_mem(player.get(), content.data(), content.size()) != fluidOk)
             return "The file can't be read";
         fluid.fluid_player_set_playback_callback(player.get(), HandleEvent, this);
         fluid.fluid_player_set_loop(player.get(), -1);

@@ -12,6 +12,7 @@
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 
 namespace {
@@ -88,8 +89,8 @@ std::optional<std::vector<PrayChunk>> ScanPrayFile(const std::string& path) {
         const bool isAgent = chunks.back().type == "AGNT";
         room -= isAgent ? 16 * size : size;
         offset = end;
-        if (room < 0 || (isAgent && size > mostOfAgent) || chunks.size() > mostChunks ||
-            std::fseek(file.get(), offset, SEEK_SET) != 0) {
+        if (room < 0 || size > (isAgent ? mostOfAgent : mostInPlace) ||
+            chunks.size() > mostChunks || std::fseek(file.get(), offset, SEEK_SET) != 0) {
             return std::nullopt;
         }
     }

@@ -75,7 +75,8 @@ TEST(DurableFile, WhoWritesInPlaceLeavesOthersAsTheyAre) {
     }
     EXPECT_FALSE(folder.Has("none"));
     // A player may have set these up.
-    for (const std::string& target : {folder.Path(), std::string("/dev/null")}) {
+    for (const std::string& target :
+         {folder.Path(), std::string("/dev/null"), std::string("/dev/stderr")}) {
         std::filesystem::remove(name);
         create_symlink(std::filesystem::path(target), name);
         OpenOutput(name) << "new";
@@ -91,6 +92,7 @@ TEST(DurableFile, OnlyFilesAreRead) {
     for (const std::string& name : {pipe, folder.Path(), std::string("/dev/zero")}) {
         EXPECT_FALSE(ReadWholeFile(name, content) || OpenInput(name) || OpenFile(name, "rb"));
     }
+    EXPECT_TRUE(ReadWholeFile("/dev/null", content));
 }
 
 TEST(DurableFile, ServesDisksOfOtherSystems) {

@@ -39,8 +39,11 @@ TEST(FileLock, ChangesNoFileElsewhere) {
     folder.Write("secret", "");
     std::filesystem::permissions(folder.Path("secret"), std::filesystem::perms(0600));
     std::filesystem::permissions(folder.Path(), std::filesystem::perms(0777));
-    std::filesystem::create_symlink("secret", folder.Path("lock"));
-    EXPECT_TRUE(FileLock().Take(folder.Path("lock")));
-    EXPECT_EQ(std::filesystem::perms(0600),
-              std::filesystem::status(folder.Path("secret")).permissions());
+    const std::filesystem::path secret = folder.Path("secret"), lock = folder.Path("lock");
+    for (const bool isLink : {false, true}) {
+        std::filesystem::remove(lock);
+        isLink ? create_symlink(secret, lock) : create_hard_link(secret, lock);
+        EXPECT_TRUE(FileLock().Take(lock.string()));
+        EXPECT_EQ(std::filesystem::perms(0600), status(secret).permissions());
+    }
 }

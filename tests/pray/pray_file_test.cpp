@@ -150,10 +150,13 @@ TEST_F(PrayFileTest, UnpacksToWhatHonestFilesNeed) {
     // What an agent says of itself is read again and again. A file may be huge on paper only.
     constexpr std::int32_t size = 300 << 20;
     folder.Write("b.agent", "PRAY" + std::string(zeros).replace(0, 4, "AGNT"));
-    folder.Write("c.agent", "PRAY" + Header("AGNT", "huge", size, size, 0));
-    std::filesystem::resize_file(folder.Path("c.agent"), 148 + size);
+    for (const char* type : {"AGNT", "FILE"}) {
+        const std::string file = std::string(type) + ".agent";
+        folder.Write(file, "PRAY" + Header(type, type, size, size, 0));
+        std::filesystem::resize_file(folder.Path(file), 148 + size);
+    }
     files.RescanFolders();
-    for (const char* name : {"0", "huge"})
+    for (const char* name : {"0", "AGNT", "FILE"})
         EXPECT_EQ(files.CheckChunk(name), PrayManager::absent) << name;
 }
 
