@@ -65,8 +65,7 @@ void MoveInto(const std::string& folder, const std::vector<FilePath>& files) {
         const std::string location = file.GetLocation();
         if (!IsOwnFile(file, location)) continue;
         const std::string path = ResolvePath(location);
-        const std::string moved = target + path.substr(path.find_last_of('/') + 1);
-        if (!Rename(path, moved)) RenameDurably(path, moved);  // a link may lead to another disk
+        Rename(path, target + path.substr(path.find_last_of('/') + 1));
     }
     FlushToDisk(folder);
 }
