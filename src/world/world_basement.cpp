@@ -45,7 +45,7 @@ bool Remove(std::vector<FilePath>& files, const FilePath& file) {
 }
 
 // The lists come with worlds that other people made. A world may only have files moved that lie in
-// its own folders.
+// its own folders. Where a photograph was, there may be a newer one with another ending.
 bool IsOwnFile(const FilePath& file, const std::string& location) {
     const std::int32_t kind = file.GetKind();
     const bool isMade = kind == DirectoryKind::Images || kind == DirectoryKind::Genetics ||
@@ -53,7 +53,7 @@ bool IsOwnFile(const FilePath& file, const std::string& location) {
     std::string folder;
     return isMade && IsPlainName(file.GetName()) &&
            DirectoryManager::GetWorldDirectoryFor(kind, folder, false) &&
-           location.starts_with(folder) && FileExists(location);
+           location == folder + file.GetName() && FileExists(location);
 }
 
 // Over files that are there already. What can't be moved stays. There may be thousands: so none is
