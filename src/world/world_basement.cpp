@@ -65,7 +65,8 @@ void MoveInto(const std::string& folder, const std::vector<FilePath>& files) {
         const std::string location = file.GetLocation();
         if (!IsOwnFile(file, location)) continue;
         const std::string path = ResolvePath(location);
-        Rename(path, target + path.substr(path.find_last_of('/') + 1));
+        const std::string place = target + path.substr(path.find_last_of('/') + 1);
+        if (!Rename(path, place)) RenameDurably(path, place);  // it may lie on another disk
     }
     FlushToDisk(folder);
 }
