@@ -36,7 +36,7 @@ bool CopyFile(std::string_view name, std::string_view copy);
 // A rename that survives a power cut, over a file of the new name if there is one. The new name may
 // lie on another disk.
 bool RenameDurably(std::string_view from, std::string_view to);
-// For content that another stream has written and closed.
+// For content that another stream has written and closed, or for all the names in a folder.
 bool FlushToDisk(std::string_view name);
 // Gives a file a second name, over a file of that name if there is one: a copy where the file
 // system knows no such links. Whoever replaces the first name leaves the second as it is.

@@ -23,7 +23,7 @@ void OnEndRequest(void (*function)());
 bool IsEndRequested();
 
 // A dialog is a process of its own, which this one waits for. Meanwhile such a request closes it
-// unanswered.
+// unanswered, and so does the end of this one, however it comes.
 class DialogScope {
 public:
     DialogScope();

@@ -45,7 +45,7 @@ bool Remove(std::vector<FilePath>& files, const FilePath& file) {
 }
 
 // The lists come with worlds that other people made. A world may only have files moved that lie in
-// its own folders.
+// its own folders. Where a photograph was, there may be a newer one with another ending.
 bool IsOwnFile(const FilePath& file, const std::string& location) {
     const std::int32_t kind = file.GetKind();
     const bool isMade = kind == DirectoryKind::Images || kind == DirectoryKind::Genetics ||
@@ -53,12 +53,22 @@ bool IsOwnFile(const FilePath& file, const std::string& location) {
     std::string folder;
     return isMade && IsPlainName(file.GetName()) &&
            DirectoryManager::GetWorldDirectoryFor(kind, folder, false) &&
-           location.starts_with(folder) && FileExists(location);
+           location == folder + file.GetName() && FileExists(location);
 }
 
-// Over a file that is there already. What can't be moved stays.
-void MoveInto(const std::string& folder, const FilePath& file, const std::string& location) {
-    if (IsOwnFile(file, location)) RenameDurably(location, folder + file.GetName());
+// Over files that are there already. What can't be moved stays. There may be thousands: so none is
+// looked for in the growing folder, and the disk is waited for once. If the power fails before,
+// they are where they were.
+void MoveInto(const std::string& folder, const std::vector<FilePath>& files) {
+    const std::string target = ResolvePath(folder);
+    for (const FilePath& file : files) {
+        const std::string location = file.GetLocation();
+        if (!IsOwnFile(file, location)) continue;
+        const std::string path = ResolvePath(location);
+        const std::string place = target + path.substr(path.find_last_of('/') + 1);
+        if (!Rename(path, place)) RenameDurably(path, place);  // it may lie on another disk
+    }
+    FlushToDisk(folder);
 }
 
 template <class Record>
@@ -153,27 +163,19 @@ void World::RestoreFromBasement() {
             break;
         created.insert(created.end(), files.begin(), files.end());
     }
-    for (const FilePath& file : created) {
-        if (!saved.contains(KeyOf(file)))
-            MoveInto(GetBasementDirectory(), file, file.GetLocation());
-    }
+    std::erase_if(created, [&](const FilePath& file) { return saved.contains(KeyOf(file)); });
+    MoveInto(GetBasementDirectory(), created);
     for (std::size_t part = 0; FileExists(ListPart(part)); ++part)
         DeleteOneFile(ListPart(part));
     filesCreated.clear();
 }
 
 void World::MoveToAttic() {
-    const std::string attic = GetAtticDirectory();
-    std::vector<FilePath> later = std::move(filesGivenUp);
-    filesGivenUp.clear();
-    for (const FilePath& file : filesForAttic) {
-        const std::string location = file.GetLocation();
-        if (SharedGallery::IsGalleryLoaded(location)) {
-            later.push_back(file);
-        } else {
-            MoveInto(attic, file, location);
-        }
-    }
+    std::vector<FilePath> later = std::exchange(filesGivenUp, {});
+    std::vector<FilePath> now;
+    for (const FilePath& file : filesForAttic)
+        (SharedGallery::IsGalleryLoaded(file.GetLocation()) ? later : now).push_back(file);
+    MoveInto(GetAtticDirectory(), now);
     filesForAttic = std::move(later);
 }
 

@@ -14,7 +14,8 @@
 class TemporaryFolder {
 public:
     TemporaryFolder() {
-        std::string name = std::filesystem::temp_directory_path() / "vivarions-test-XXXXXX";
+        // Players have folders with a dot in their name, too.
+        std::string name = std::filesystem::temp_directory_path() / "vivarions.test-XXXXXX";
         if (!mkdtemp(name.data())) std::abort();
         path = name + "/";
     }

@@ -343,6 +343,10 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
     EXPECT_TRUE(game.Has(File("Basement/lost.s16")));
 
     world->MarkFileForBasement(kept);
+    // This one was taken again in other colours.
+    world->MarkFileForBasement(make("again.s16"));
+    DeleteOneFile(File("Images/again.s16"));
+    make("again.s32");
     ASSERT_TRUE(world->Save());
     for (int load = 0; load < 2; ++load) {
         EXPECT_TRUE(game.Has(File("Images/kept.s16")));
@@ -350,6 +354,7 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
         ASSERT_TRUE(world->Save());
     }
     EXPECT_TRUE(game.Has(File("Attic/kept.s16")));
+    EXPECT_TRUE(game.Has(File("Images/again.s32")));
 }
 
 // A long session makes thousands of genomes, and lists them in several files.
