@@ -109,8 +109,11 @@ TEST(People, HaveNamesAndFamilies) {
         world.Tick(10 * second);
         EXPECT_EQ("3", world.Ask("outv totl 4 1 0"));
         EXPECT_EQ("It waits until " + name + " is bigger", hear("mesg writ pntr 2000"));
-        const std::string who = hear("rtar 2 1 14 seta va00 targ " + forChild +
-                                     "mesg wrt+ va00 1004 targ 0 0 endi next");
+        const auto askWho = [&](const std::string& forWhom) {
+            return hear("rtar 2 1 14 seta va00 targ " + forWhom +
+                        "mesg wrt+ va00 1004 targ 0 0 endi next");
+        };
+        const std::string who = askWho(forChild);
         EXPECT_TRUE(who.starts_with(name + ", Lila's child, a baby: ")) << who;
         EXPECT_EQ(name + " has died", hear(forChild + "dead endi next"));
 
@@ -124,6 +127,11 @@ TEST(People, HaveNamesAndFamilies) {
         const std::set<std::string> different{std::istream_iterator<std::string>(names), {}};
         EXPECT_EQ(13u, different.size());
         EXPECT_TRUE(different.contains("Lila") && different.contains("Tom"));
+
+        const std::string forTom = "enum 4 1 0 sets va01 hist name gtos 0 doif va01 eq \"Tom\" ";
+        world.Ask(forTom + "ages 3 endi next");
+        world.Tick(10 * second);
+        EXPECT_EQ("Tom: he is dead", askWho(forTom));
     });
 }
 
