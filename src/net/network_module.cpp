@@ -74,8 +74,11 @@ void NetworkImplementation::WorldClosing() {
     upload = {};
 }
 
-void NetworkImplementation::WorldLoaded() {
+void NetworkImplementation::WorldRead() {
     TakeOutWhoHasLeft();
+}
+
+void NetworkImplementation::WorldLoaded() {
     AnnounceLink();
     // The world before this one has taken the link down with it.
     if (!connected) TellThatAllAreOffline();

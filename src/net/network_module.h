@@ -15,6 +15,7 @@ public:
     void Update(std::uint32_t tick) override;
 
     void WorldClosing() override;
+    void WorldRead() override;
     void WorldLoaded() override;
     bool HasModuleData() const override { return true; }
     bool Write(VivarionsArchive& archive) override;

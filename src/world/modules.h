@@ -23,7 +23,8 @@ public:
 
     // Worlds
     virtual void WorldClosing() {}
-    virtual void WorldLoaded() {}
+    virtual void WorldRead() {}    // before its scripts hear that it is loaded
+    virtual void WorldLoaded() {}  // after that
     // Whether saved worlds hold something of the module; only then Write and Read are called.
     virtual bool HasModuleData() const { return false; }
     virtual bool Write(VivarionsArchive&) { return true; }

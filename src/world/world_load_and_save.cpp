@@ -174,6 +174,8 @@ void World::FinishLoading() {
     appRequests.refreshView = true;
     // Whatever scripts have killed or paused, the hand hears of it, and can bring back the rest.
     if (PointerAgentHandle.IsValid()) PointerAgentHandle.GetAgentReference().running = true;
+    for (ModuleInterface* module : ModuleRegistry::Instance().GetModules())
+        module->WorldRead();
     const VEXOVar& zero = VEXOVar::NoParameter;
     AgentManager::Instance().ExecuteScriptOnAllAgents(ScriptEvent::worldLoaded,
                                                       VEXOVar(AgentHandle()), zero, zero);

@@ -32,6 +32,9 @@ endm
 scrp 2 45 1 1003
     sets game "heard" from adds game "heard" _p1_ adds game "heard" vtos _p2_
 endm
+scrp 2 45 2 128
+    setv game "here at the start" totl 4 0 0
+endm
 scrp 2 45 2 135
     addv game "net online" 1
 endm
@@ -195,7 +198,8 @@ TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
     startAgain(ann, "save ");
     startAgain(ann, "");
     startAgain(ann, "", true);
-    EXPECT_EQ(ann.Ask("outs wnam outv totl 4 0 0 outv totl 2 45 0"), "Startup02\n");
+    EXPECT_EQ(ann.Ask("outs wnam outv game \"here at the start\" outv totl 4 0 0 outv totl 2 45 0"),
+              "Startup002\n");
 
     // Ben's backup doesn't know of her, so that the file in which she came returns to his inbox.
     EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 save"), "0\n");

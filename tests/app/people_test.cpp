@@ -109,8 +109,11 @@ TEST(People, HaveNamesAndFamilies) {
         world.Tick(10 * second);
         EXPECT_EQ("3", world.Ask("outv totl 4 1 0"));
         EXPECT_EQ("It waits until " + name + " is bigger", hear("mesg writ pntr 2000"));
-        const std::string who = hear("rtar 2 1 14 seta va00 targ " + forChild +
-                                     "mesg wrt+ va00 1004 targ 0 0 endi next");
+        const auto askWho = [&](const std::string& forWhom) {
+            return hear("rtar 2 1 14 seta va00 targ " + forWhom +
+                        "mesg wrt+ va00 1004 targ 0 0 endi next");
+        };
+        const std::string who = askWho(forChild);
         EXPECT_TRUE(who.starts_with(name + ", Lila's child, a baby: ")) << who;
         EXPECT_EQ(name + " has died", hear(forChild + "dead endi next"));
 
@@ -124,6 +127,11 @@ TEST(People, HaveNamesAndFamilies) {
         const std::set<std::string> different{std::istream_iterator<std::string>(names), {}};
         EXPECT_EQ(13u, different.size());
         EXPECT_TRUE(different.contains("Lila") && different.contains("Tom"));
+
+        const std::string forTom = "enum 4 1 0 sets va01 hist name gtos 0 doif va01 eq \"Tom\" ";
+        world.Ask(forTom + "ages 3 endi next");
+        world.Tick(10 * second);
+        EXPECT_EQ("Tom: he is dead", askWho(forTom));
     });
 }
 
@@ -169,10 +177,10 @@ TEST(People, TravelByBalloon) {
                                 "new: crea 4 targ 1 1 1 "
                                 "mvsf 1590 900 born motr 0"));
         world.Tick(second);
-        const auto leadThere = [&] {
-            world.Ask("rtar 4 1 0 mvsf 1590 900 mesg writ targ 13");
+        const auto leadThere = [&](const std::string& who = "rtar 4 1 0") {
+            world.Ask(who + " motr 0 mesg writ targ 13");
             world.Tick(second / 2);
-            world.Ask("rtar 4 1 0 mesg writ targ 14");
+            world.Ask(who + " mvsf 1590 900 mesg writ targ 14");
             world.Tick(1);
         };
         EXPECT_EQ("10", click()) << "whoever passes by stays";
@@ -211,12 +219,18 @@ TEST(People, TravelByBalloon) {
         EXPECT_EQ("11", leaveAgain());
         EXPECT_NE(std::string::npos, readAnswer().find("already")) << readAnswer();
         world.Ask("rtar 4 1 0 mvsf 900 800");
-        world.Tick(second);
+        world.Tick(6 * second);
         world.Ask("rtar 4 1 0 mvsf 1590 900");
         EXPECT_EQ("20", click()) << "a guest comes, whoever passes by";
         EXPECT_EQ(std::string::npos, readAnswer().find("Somebody")) << "a clone has a name, too";
+        leadThere("enum 4 1 0 seta va00 targ next targ va00");
+        leadThere("seta va00 null enum 4 1 0 doif va00 eq null seta va00 targ endi next targ va00");
+        EXPECT_EQ("11", click());
+        EXPECT_EQ("02", click()) << "who was led there before goes next";
+        EXPECT_EQ("11", click());
         leadThere();
-        world.Ask("enum 4 1 0 dead next");
+        world.Ask("rtar 4 1 0 dead");
+        world.Tick(second);
         EXPECT_EQ("20", click()) << "the dead stay";
     });
 }

@@ -448,9 +448,41 @@ TEST_F(InstallTest, LivesAreNotReplaced) {
     std::filesystem::permissions(game.Path("Genetics/breed.gen"), all);
     Offer("breed.gen", "FILE", "new");
     CheckScripts({{"outv pray file \"breed.gen\" 3 1 outv pray file \"breed.gen\" 8 1", "01"}});
-    EXPECT_EQ(game.Read("Genetics/breed.gen~"), "old") << "it may be the player's own";
     EXPECT_EQ(game.Read("Genetics/breed.gen"), "new");
     EXPECT_EQ(std::filesystem::status(game.Path("Genetics/breed.gen")).permissions(), all);
+}
+
+// A gift may have the name of something that the player has made, or he may have changed the gift.
+TEST_F(InstallTest, OwnWorkStaysBesideAGift) {
+    const auto sign = [](std::uint32_t colour) { return MakeBMP(Drawing(8, 8, colour)); };
+    const struct {
+        std::string name, folder, category;
+        std::vector<std::string> own, versions;
+    } rows[] = {
+        {"hop.wav", "Sounds/", "1", {"mine", "better"}, {"1", "2", "3", "4"}},
+        {"breed.gen", "Genetics/", "3", {"mine", "better"}, {"1", "2", "3", "4"}},
+        {"sign.bmp", "Images/", "2", {"unfinished", sign(9)}, {sign(1), sign(2), sign(3), sign(4)}},
+    };
+    Offer("sign.hed", "FILE", "8 8");
+    game.Write("Images/sign.hed", "4 4");
+    for (const auto& [name, folder, category, own, versions] : rows) {
+        const std::string path = folder + name;
+        for (std::size_t i = 0; i < versions.size(); ++i) {
+            SCOPED_TRACE(name + " " + std::to_string(i));
+            if (i % 2 == 0) game.Write(path, own[i / 2]);
+            Offer(name, "FILE", versions[i]);
+            OfferAgent({{}, {{name, std::stoi(category)}}});
+            // Some gifts install their files by a script.
+            CheckScripts({{i == 1 ? "outv pray deps \"Toy\" 1"
+                                  : "outv pray file \"" + name + "\" " + category + " 1",
+                           "0"}});
+            EXPECT_EQ(game.Read(path), versions[i]);
+            EXPECT_EQ(game.Read(path + "~"), own[0]);
+            EXPECT_EQ(game.Has(path + "~~"), i >= 2) << "gifts themselves aren't kept";
+        }
+        EXPECT_EQ(game.Read(path + "~~"), own[1]);
+    }
+    EXPECT_EQ(game.Read("Images/sign.hed~"), "4 4");
 }
 
 TEST_F(InstallTest, TextsAreReadAtOnce) {

@@ -1,13 +1,16 @@
 #include "pray/install/newer_versions.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
+#include <fstream>
 #include <sstream>
 #include <vector>
 
 #include "foundation/directory_manager.h"
 #include "foundation/md5.h"
 #include "platform/durable_file.h"
+#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "pray/install/pending_updates.h"
 
@@ -34,16 +37,20 @@ std::vector<Version> ReadList() {
     return versions;
 }
 
+// Doesn't wait for the disk, since a gift may have hundreds of files. A kill leaves the old list or
+// the new one.
 void WriteList(const std::vector<Version>& versions) {
-    std::string text;
+    const std::string temporary = GetList() + ".tmp";
+    std::ofstream stream = OpenOutput(ResolvePath(temporary));
     for (const Version& version : versions)
-        text += version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
-    ReplaceFile(GetList(), text);
+        stream << version.newer << '\n' << version.installed << '\n' << version.digest << '\n';
+    stream.close();
+    if (!stream || !RenameFile(temporary, GetList())) DeleteOneFile(temporary);
 }
 
-std::string MakeDigest(std::string_view content) {
+std::string ToText(const std::array<std::uint32_t, 4>& digest) {
     std::string text;
-    for (const std::uint32_t word : Md5::Of(content)) {
+    for (const std::uint32_t word : digest) {
         char digits[9];
         std::snprintf(digits, sizeof digits, "%08x", word);
         text += digits;
@@ -63,7 +70,7 @@ bool IsOfGift(const Version& version, const std::string& file) {
 // Empty when there is no such file.
 std::string DigestOf(const std::string& path) {
     std::string content;
-    return ReadWholeFile(path, content) ? MakeDigest(content) : "";
+    return ReadWholeFile(path, content) ? ToText(Md5::Of(content)) : "";
 }
 
 }  // namespace
@@ -89,25 +96,38 @@ void NewerVersions::DropOutdated() {
     if (erased != 0) WriteList(versions);
 }
 
-void NewerVersions::RememberGift(const std::string& file, const std::string& content,
-                                 const std::string& agent) {
-    std::string there;
-    ReadWholeFile(file, there);
-    const std::string present = MakeDigest(there + agent);
+NewerVersions::Marks NewerVersions::MakeMarks(std::string_view content, std::string_view agent) {
+    Md5 ofContent;
+    ofContent.Add(content.data(), content.size());
+    Md5 ofAgent = ofContent;
+    ofAgent.Add(agent.data(), agent.size());
+    ofContent.AddValue('\0');  // no agent is called so
+    return {ToText(ofContent.Finish()), ToText(ofAgent.Finish())};
+}
+
+NewerVersions::Origin NewerVersions::FindOrigin(const std::string& file, const Marks& marks) {
+    Origin origin = Origin::unknown;
+    for (const Version& version : ReadList()) {
+        if (!IsOfGift(version, file)) continue;
+        if (version.digest == marks.ofAgent) return Origin::sameAgent;
+        if (version.digest == marks.ofContent) origin = Origin::otherAgent;
+    }
+    return origin;
+}
+
+void NewerVersions::RememberGift(const std::string& file, const Marks& old, const Marks& fresh,
+                                 bool canBeMissed) {
     std::vector<Version> versions = ReadList();
     // The new one may have to wait, or never come: then the old one still is a gift.
     std::erase_if(versions, [&](const Version& version) {
-        return IsOfGift(version, file) && version.digest != present;
+        return IsOfGift(version, file) && version.digest != old.ofContent &&
+               version.digest != old.ofAgent;
     });
-    versions.push_back({file, file, MakeDigest(content + agent)});
+    versions.push_back({file, file, fresh.ofContent});
+    if (canBeMissed) versions.push_back({file, file, fresh.ofAgent});
     WriteList(versions);
 }
 
-bool NewerVersions::IsGift(const std::string& file, const std::string& agent) {
-    std::string content;
-    ReadWholeFile(file, content);
-    const std::string digest = MakeDigest(content + agent);
-    return std::ranges::any_of(ReadList(), [&](const Version& version) {
-        return IsOfGift(version, file) && version.digest == digest;
-    });
+void NewerVersions::Flush() {
+    FlushToDisk(GetList());
 }

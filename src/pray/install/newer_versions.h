@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 // What gifts bring beside the folders of the game, since those aren't for players to write, or only
 // for the game itself. It is searched first, and hides the game's own version until an upgrade
@@ -12,9 +13,18 @@ void Remember(const std::string& installed, const std::string& newer);
 // For the start of the game, before it reads any of them.
 void DropOutdated();
 
-// A file that the game can do without, since an agent has brought it where there was none: the next
-// version of that agent may bring less. What an upgrade of the game has laid there is the game's.
-void RememberGift(const std::string& file, const std::string& content, const std::string& agent);
-bool IsGift(const std::string& file, const std::string& agent);
+// What gifts bring is known again by its content, alone and with the name of the agent.
+struct Marks {
+    std::string ofContent;
+    std::string ofAgent;
+};
+Marks MakeMarks(std::string_view content, std::string_view agent);
+enum class Origin { unknown, otherAgent, sameAgent };
+Origin FindOrigin(const std::string& file, const Marks& marks);
+// The game can do without a file that an agent has brought where there was none: the next version
+// of that agent may bring less. What an upgrade of the game has laid there is the game's.
+void RememberGift(const std::string& file, const Marks& old, const Marks& fresh, bool canBeMissed);
+// For the end of an install: a power cut may take what isn't on the disk yet.
+void Flush();
 
 }  // namespace NewerVersions

@@ -44,6 +44,7 @@ struct Batch {
 
     void Finish() {
         if (depth > 0) return;
+        NewerVersions::Flush();
         agent.clear();
         if (std::exchange(bodyPartsChanged, false)) BodyPartFiles::ClearCaches();
         try {
@@ -99,6 +100,16 @@ std::unique_ptr<Gallery> OpenPicture(const AssetFile& asset, const std::string& 
     return picture;
 }
 
+// Under a name that is free, or that has the same already.
+void KeepBeside(const std::string& file) {
+    if (!FileExists(file)) return;
+    std::string second = file + "~";
+    while (PathExists(second) && !HaveSameContent(file, second))
+        second += "~";
+    if (!KeepUnderSecondName(file, second)) throw BasicException(LastSystemErrorText());
+    Report(file + " makes room for a gift: the old one is kept as " + second);
+}
+
 // ---- Who shows the old file ---------------------------------------------------------------------
 
 Gallery* FindLiveGallery(const AssetFile& asset) {
@@ -123,9 +134,9 @@ std::int64_t CountPixels(const Gallery& picture) {
 // Whoever shows the old picture will show this one, in each world and from its start on. Throws
 // when it holds what can't be shown or, unless a gift grows, is larger than a finer version would
 // be.
-void RequireFairSuccessor(const Gallery& old, const Gallery& picture, bool isGift) {
+void RequireFairSuccessor(const Gallery& old, const Gallery& picture, bool mayGrow) {
     constexpr std::int64_t finer = 4 * 4, small = 1 << 18;
-    if (!isGift && CountPixels(picture) > finer * std::max(CountPixels(old), small / finer))
+    if (!mayGrow && CountPixels(picture) > finer * std::max(CountPixels(old), small / finer))
         throw BasicException("It is much larger than the old one");
     for (std::uint32_t i = 0; i < picture.GetCount(); ++i)
         if (Bitmap& image = *picture.GetBitmap(i); image.Is32Bit() && !image.GetDecodedPixels())
@@ -176,9 +187,9 @@ public:
                 return true;
             }
             // What no gift has brought may be the player's own work.
-            if (IsUpdate() && !HidesOld() && !isGift &&
-                !KeepUnderSecondName(asset.present, asset.present + "~")) {
-                throw BasicException(LastSystemErrorText());
+            if (IsUpdate() && !HidesOld() && origin == NewerVersions::Origin::unknown) {
+                KeepBeside(asset.present);
+                if (header) KeepBeside(GetHeaderName(asset.present));
             }
         } catch (const BasicException& error) {
             Report("Could not install " + asset.target + ": " + error.what());
@@ -188,7 +199,8 @@ public:
             NewerVersions::Remember(hidden, asset.target);
             if (header) NewerVersions::Remember(hidden, GetHeaderName(asset.target));
         }
-        if (isGift) NewerVersions::RememberGift(asset.target, *content, batch.agent);
+        NewerVersions::RememberGift(asset.target, oldMarks,
+                                    NewerVersions::MakeMarks(*content, batch.agent), canBeMissed);
         if (MustWait(picture.get())) return Defer();
         if (PutInPlace()) {
             TellEverybody();
@@ -245,16 +257,19 @@ private:
             there = old ? old->name : "";
             // The header of a BMP tells how many it has.
             hasLess = old && !picture->isBMP && old->GetCount() > picture->GetCount();
-        } else if (asset.kind != DirectoryKind::Catalogue) {
-            return false;
-        } else if (HidesOld()) {
+        } else if (asset.kind == DirectoryKind::Catalogue && HidesOld()) {
             there.clear();  // the game's own texts stay, and say what these lack
-        } else if (IsUpdate()) {
+        } else if (asset.kind == DirectoryKind::Catalogue && IsUpdate()) {
             hasLess = HasFewerTexts(*content, there);
         }
-        isGift = there.empty() || NewerVersions::IsGift(there, batch.agent);
-        if (old) RequireFairSuccessor(*old, *picture, isGift);
-        return hasLess && !isGift;
+        std::string oldContent;
+        ReadWholeFile(there, oldContent);
+        oldMarks = NewerVersions::MakeMarks(oldContent, batch.agent);
+        origin = NewerVersions::FindOrigin(there, oldMarks);
+        if (!picture && asset.kind != DirectoryKind::Catalogue) return false;  // it has no parts
+        canBeMissed = there.empty() || origin == NewerVersions::Origin::sameAgent;
+        if (old) RequireFairSuccessor(*old, *picture, canBeMissed);
+        return hasLess && !canBeMissed;
     }
 
     // It may be there in another format, which the new file would hide.
@@ -333,7 +348,9 @@ private:
     const PrayChunkData content;
     PrayChunkData header;  // the sizes of the picture's frames
     Gallery* live = nullptr;
-    bool isGift = false;  // nobody but the same agent has brought an older version
+    NewerVersions::Marks oldMarks;
+    NewerVersions::Origin origin = NewerVersions::Origin::unknown;  // of the old file
+    bool canBeMissed = false;
 };
 
 }  // namespace
