@@ -20,7 +20,7 @@ namespace {
 struct Version {
     std::string newer;
     std::string installed;  // the same for a gift
-    std::string digest;     // of the installed file, when it was replaced, and of the gift's agent
+    std::string digest;     // of the installed file when it was replaced, or a mark of the gift
 };
 
 std::string GetList() {
