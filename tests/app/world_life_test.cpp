@@ -99,7 +99,7 @@ TEST(WorldLife, SurvivesKillsWhileItIsSaved) {
     }
 }
 
-// The saved world has lost the older one, and would show nothing.
+// The older one is lost, and what was taken in its place must not be moved away.
 TEST(WorldLife, KeepsAPhotographThatWasTakenAgainBeforeAKill) {
     GameWithWorld game;
     game.Enter();

@@ -141,8 +141,10 @@ HELP(DisplayHandlers, Command_SNAW) =
     "Journal directory.  The file is there after the next frame.";
 void DisplayHandlers::Command_SNAW(VEXOMachine& machine) {
     const FilePath file(machine.FetchString() + ".png", DirectoryKind::Journal, true);
+    const bool replacesOlder = IsInWorld(file);
     DisplayEngine::Instance().SetWindowSnapshotPath(file.GetPlaceInWorld());
     MainCamera::Instance().UpdateView(true);
+    World::Current()->MarkFileCreated(file, replacesOlder);
 }
 
 HELP(DisplayHandlers, IntegerRV_SNAX) =
