@@ -150,7 +150,8 @@ public:
     // time what was given up before a save into the "Attic". The "Porch" keeps the files of
     // creatures that came in, until it is known whether they stay.
     void MarkFileForBasement(const FilePath& file);  // given up
-    void MarkFileCreated(const FilePath& file);
+    // What has replaced an older file isn't new: the saved world may need it.
+    void MarkFileCreated(const FilePath& file, bool replacesOlder = false);
     bool KeepFile(const FilePath& file);  // not given up after all; false when it wasn't
     static std::string GetAtticDirectory();
     static std::string GetBasementDirectory();

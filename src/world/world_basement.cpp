@@ -136,10 +136,10 @@ bool World::KeepFile(const FilePath& file) {
     return wasGivenUp || wasForAttic;
 }
 
-void World::MarkFileCreated(const FilePath& file) {
+void World::MarkFileCreated(const FilePath& file, bool replacesOlder) {
     if (!file.Exists()) return;
     filesToFlush.push_back(file);
-    if (KeepFile(file)) return;
+    if (KeepFile(file) || replacesOlder) return;
     const std::size_t part = filesCreated.size() / mostInPart;
     const std::size_t first = part == 0 ? 0 : part * mostInPart - 1;
     filesCreated.push_back(file);

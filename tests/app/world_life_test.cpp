@@ -99,6 +99,20 @@ TEST(WorldLife, SurvivesKillsWhileItIsSaved) {
     }
 }
 
+// The older one is lost, and what was taken in its place must not be moved away.
+TEST(WorldLife, KeepsAPhotographThatWasTakenAgainBeforeAKill) {
+    GameWithWorld game;
+    game.Enter();
+    game.Ask("snap \"vale\" 100 100 20 20 0 save quit");
+    EXPECT_EQ(0, game.End(0)) << game.GetOutput();
+    game.Enter();
+    game.Ask("sn32 \"vale\" 100 100 20 20 0");
+    game.End(SIGKILL);
+    game.Enter();
+    EXPECT_EQ("1\n", game.Ask("outv snax \"vale\""));
+    game.End(SIGKILL);
+}
+
 // Each is saved, and read, inside the one that refers to it.
 TEST(WorldLife, HoldsALongRowOfAgents) {
     GameWithWorld game;

@@ -202,7 +202,8 @@ void AgentHandlers::Command_IMGE(VEXOMachine& machine) {
     const FilePath ofWorld(file, DirectoryKind::Images, true);
     const std::string place = isTaken ? ofWorld.GetPlaceInWorld()
                                       : DirectoryManager::GetHome(DirectoryKind::Images) + file;
+    const bool replacesOlder = FileExists(place);
     if (!IsPlainName(file) || place.empty() || !agent.SaveImages(place))
         throw VEXOMachineRunError("The agent's images can't be saved as '" + name + "'");
-    if (isTaken) World::Current()->MarkFileCreated(ofWorld);
+    if (isTaken) World::Current()->MarkFileCreated(ofWorld, replacesOlder);
 }

@@ -26,6 +26,14 @@ namespace {
     throw Camera::CameraException(ErrorMessageHandler::Format("display_engine", 17, command), 0);
 }
 
+FilePath MakePhotographPath(const std::string& name, PictureCodec codec) {
+    return {MakeSpriteFileName(name, codec), DirectoryKind::Images, true};
+}
+
+bool IsInWorld(const FilePath& file) {
+    return FileExists(file.GetPlaceInWorld());
+}
+
 // A picture of a part of the world, taken by a camera that lives no longer than it.
 class Photograph {
 public:
@@ -35,7 +43,10 @@ public:
     }
     RenderTarget* GetPicture() const { return camera.GetSprite().GetTarget(); }
 
-    std::string name;
+    const std::string name;
+    // One of that name, in whichever colours
+    const bool replacesOlder = IsInWorld(MakePhotographPath(name, PictureCodec::Pixels)) ||
+                               IsInWorld(MakePhotographPath(name, PictureCodec::PNGs));
 
 private:
     const Rect& FetchRect(VEXOMachine& machine) {
@@ -78,8 +89,7 @@ bool WritePhotograph16(const std::string& path, const std::vector<std::uint16_t>
 
 // A photograph takes the place of an older one of its name, also of one in the other colours.
 void DropPhotograph(const std::string& name, PictureCodec codec) {
-    const FilePath file(MakeSpriteFileName(name, codec), DirectoryKind::Images, true);
-    DeleteOneFile(file.GetPlaceInWorld());
+    DeleteOneFile(MakePhotographPath(name, codec).GetPlaceInWorld());
 }
 
 // In the world's journal, with the extension that the picture's kind has.
@@ -101,15 +111,14 @@ void DisplayHandlers::Command_SNAP(VEXOMachine& machine) {
     const Photograph photograph(machine);
     std::vector<std::uint16_t> pixels;
     int width = 0, height = 0;
-    const FilePath file(MakeSpriteFileName(photograph.name, PictureCodec::Pixels),
-                        DirectoryKind::Images, true);
+    const FilePath file = MakePhotographPath(photograph.name, PictureCodec::Pixels);
     if (!DisplayEngine::Instance().ReadRenderTarget16(photograph.GetPicture(), pixels, width,
                                                       height) ||
         !WritePhotograph16(file.GetPlaceInWorld(), pixels, width, height)) {
         ThrowSnapshotError("DisplayHandlers::Command_SNAP");
     }
     DropPhotograph(photograph.name, PictureCodec::PNGs);
-    World::Current()->MarkFileCreated(file);
+    World::Current()->MarkFileCreated(file, photograph.replacesOlder);
 }
 
 HELP(DisplayHandlers, Command_SN32) = "Takes a photograph like @#SNAP@, but in true colours.";
@@ -117,15 +126,14 @@ void DisplayHandlers::Command_SN32(VEXOMachine& machine) {
     const Photograph photograph(machine);
     std::vector<std::uint32_t> pixels;
     int width = 0, height = 0;
-    const FilePath file(MakeSpriteFileName(photograph.name, PictureCodec::PNGs),
-                        DirectoryKind::Images, true);
+    const FilePath file = MakePhotographPath(photograph.name, PictureCodec::PNGs);
     if (!DisplayEngine::Instance().ReadRenderTarget32(photograph.GetPicture(), pixels, width,
                                                       height) ||
         !WriteS32File(file.GetPlaceInWorld(), {{{pixels.data(), width, height}}})) {
         ThrowSnapshotError("DisplayHandlers::Command_SN32");
     }
     DropPhotograph(photograph.name, PictureCodec::Pixels);
-    World::Current()->MarkFileCreated(file);
+    World::Current()->MarkFileCreated(file, photograph.replacesOlder);
 }
 
 HELP(DisplayHandlers, Command_SNAW) =
@@ -133,9 +141,10 @@ HELP(DisplayHandlers, Command_SNAW) =
     "Journal directory.  The file is there after the next frame.";
 void DisplayHandlers::Command_SNAW(VEXOMachine& machine) {
     const FilePath file(machine.FetchString() + ".png", DirectoryKind::Journal, true);
+    const bool replacesOlder = IsInWorld(file);
     DisplayEngine::Instance().SetWindowSnapshotPath(file.GetPlaceInWorld());
     MainCamera::Instance().UpdateView(true);
-    World::Current()->MarkFileCreated(file);
+    World::Current()->MarkFileCreated(file, replacesOlder);
 }
 
 HELP(DisplayHandlers, IntegerRV_SNAX) =
