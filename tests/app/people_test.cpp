@@ -181,11 +181,12 @@ TEST(People, TravelByBalloon) {
             world.Ask(who + " motr 0 mesg writ targ 13");
             world.Tick(second / 2);
             world.Ask(who + " mvsf 1590 900 mesg writ targ 14");
-            world.Tick(1);
+            world.Tick(second / 4);
         };
         EXPECT_EQ("10", click()) << "whoever passes by stays";
         leadThere();
-        world.Ask("rtar 4 1 0 aslp 1");
+        // A friend's vale may be older.
+        world.Ask("rtar 4 1 0 aslp 1 setv name \"led\" 1000000");
         const auto readAnswer = [&] {
             return world.Ask("rtar 2 1 15 doif type ov07 eq 2 outs ov07 endi");
         };
@@ -205,7 +206,8 @@ TEST(People, TravelByBalloon) {
         world.Ask("pray refr");
         EXPECT_EQ("11", click()) << "nobody is in that file";
         std::filesystem::remove(world.game.Path("My Vivarions/0.creature"));
-        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0"));
+        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0 mvsf 1590 900"));
+        world.Tick(second / 4);
         EXPECT_EQ("10", click()) << "whoever has just come stays";
         // The player keeps a copy of the file there.
         const auto leaveAgain = [&] {

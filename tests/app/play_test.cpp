@@ -26,7 +26,8 @@ protected:
         fs::permissions(folder.Path(name), fs::perms(0755));
     }
     bool Start() const {
-        return std::system((folder.Path("play") + " >" + folder.Path("output")).c_str()) == 0;
+        const std::string command = folder.Path("play") + " >" + folder.Path("output") + " 2>&1";
+        return std::system(command.c_str()) == 0;
     }
 
     const TemporaryFolder folder;
@@ -116,6 +117,18 @@ TEST_F(Play, StartsTheGameAsItWasWhenItCannotBeBuilt) {
     fs::rename(folder.Path("play-data/.laid"), folder.Path("play-data/.scripts"));
     WriteProgram("tools/build", "exit 1");
     EXPECT_TRUE(Start());
+}
+
+TEST_F(Play, TellsThatItWaitsForAnotherStart) {
+    folder.Write("content/starter/user.cfg", "");
+    // What outlives the build, as a compiler cache's server does, isn't waited for.
+    for (const bool isWaiting : {false, true}) {
+        WriteProgram(isWaiting ? "tools/setup" : "tools/build",
+                     "for i in $(seq 100); do grep -q Another output && break; sleep 0.1; done &");
+        EXPECT_TRUE(Start());
+        EXPECT_TRUE(Start());
+        EXPECT_EQ(isWaiting, folder.Read("output").find("Another") != std::string::npos);
+    }
 }
 
 TEST_F(Play, EndsWhenItIsInterruptedWhileAToolEndsWell) {

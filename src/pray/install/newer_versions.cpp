@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <fstream>
 #include <sstream>
+#include <utility>
 #include <vector>
 
 #include "foundation/directory_manager.h"
@@ -19,7 +20,7 @@ namespace {
 struct Version {
     std::string newer;
     std::string installed;  // the same for a gift
-    std::string digest;     // of the installed file, when it was replaced, and of the gift's agent
+    std::string digest;     // of the installed file when it was replaced, or a mark of the gift
 };
 
 std::string GetList() {
@@ -37,6 +38,8 @@ std::vector<Version> ReadList() {
     return versions;
 }
 
+bool isFlushed = true;
+
 // Doesn't wait for the disk, since a gift may have hundreds of files. A kill leaves the old list or
 // the new one.
 void WriteList(const std::vector<Version>& versions) {
@@ -46,6 +49,7 @@ void WriteList(const std::vector<Version>& versions) {
         stream << version.newer << '\n' << version.installed << '\n' << version.digest << '\n';
     stream.close();
     if (!stream || !RenameFile(temporary, GetList())) DeleteOneFile(temporary);
+    isFlushed = false;
 }
 
 std::string ToText(const std::array<std::uint32_t, 4>& digest) {
@@ -129,5 +133,5 @@ void NewerVersions::RememberGift(const std::string& file, const Marks& old, cons
 }
 
 void NewerVersions::Flush() {
-    FlushToDisk(GetList());
+    if (!std::exchange(isFlushed, true)) FlushToDisk(GetList());
 }
