@@ -174,6 +174,13 @@ bool PointerAgent::IsHeld() {
     return isHoldingHands;
 }
 
+// A creature takes the hand along over the seam of a metaroom. The mouse stays, and goes on telling
+// where it is to be led.
+void PointerAgent::MoveByVector(Vector2 way) {
+    if (!handHolder.IsValid()) return MoveTo(position + way);
+    SimpleAgent::MoveTo(position + way);
+}
+
 void PointerAgent::MoveDependants(Vector2 way, AgentSet& visited) {
     SimpleAgent::MoveDependants(way, visited);
     if (handHolder.IsValid()) handHolder.GetAgentReference().MoveWithDependants(way, visited);

@@ -32,6 +32,7 @@ public:
     void Trash() override;
     void Update() override;
     void MoveTo(Vector2 corner) override;  // the mouse goes with it
+    void MoveByVector(Vector2 way) override;
     void MoveDependants(Vector2 way, AgentSet& visited) override;
     void UpdateFloatingPosition() override;
     void HandlePickUp(const WorldMessage&) override {}

@@ -74,9 +74,9 @@ void SkeletalCreature::FollowPointer() {
     const Vector2 mouse = inputEventQueue.GetMousePosition();
     const Point place = MainCamera::Instance().ScreenToWorld(
         {KeepInWorld(ToInt32(mouse.x)), KeepInWorld(ToInt32(mouse.y))});
-    const Vector2 there{static_cast<float>(place.x), static_cast<float>(place.y)};
+    const std::int32_t metaRoom = GetMetaRoomID();
     const float way =
-        Map::Current()->ShortestDeltaX(GetCentre(), there, downFootPosition.x, there.x);
+        Map::Current()->GetWrappedDeltaX(metaRoom, downFootPosition.x, static_cast<float>(place.x));
     standStill = std::abs(way) <= near;
     if (standStill) return;
     const bool rightward = way > 0;
@@ -86,7 +86,6 @@ void SkeletalCreature::FollowPointer() {
     const Box swept{rightward ? left : boundingBox.left + step.x, boundingBox.top,
                     rightward ? boundingBox.right + step.x : right,
                     std::max(downFootPosition.y, upFootPosition.y)};
-    const std::int32_t metaRoom = GetMetaRoomID();
     const Stride stride =
         FindStride(downFootPosition + step, upFootPosition + step, swept, rightward, metaRoom);
     upslope = 0;

@@ -445,6 +445,18 @@ TEST_F(SkeletalCreatureTest, IsLedByTheHand) {
     inputEventQueue.SetMousePosition({});
 }
 
+TEST_F(SkeletalCreatureTest, IsLedOverTheSeamOfARing) {
+    ASSERT_TRUE(Map::Current()->SetWraps(0, true));
+    const float width = Map::Current()->GetMetaRoom(0)->width;
+    SkeletalCreature& creature = Add({width - 150, 450});
+    inputEventQueue.SetMousePosition({width + 150, 400});
+    World::Current()->WriteMessage(PointerAgentHandle, &creature, WorldMessage::startHoldingHands,
+                                   {}, {}, 0);
+    Tick(200);
+    EXPECT_NEAR(creature.GetDownFootPosition().x, 150, 45);
+    inputEventQueue.SetMousePosition({});
+}
+
 TEST_F(SkeletalCreatureTest, KnowsWhatAClickDidWhenItWasSavedWhileLed) {
     SkeletalCreature& creature = Add();
     creature.clickAction = WorldMessage::startHoldingHands;
