@@ -34,7 +34,9 @@ Changes& TheChanges() {
 bool LeadsToStream(const std::string& path) {
     std::error_code error;
     const std::string target = std::filesystem::read_symlink(path, error);
-    return target == "/dev/null" || target == "/dev/stdout" || target == "/dev/stderr";
+    for (const char* stream : {"/dev/stdout", "/dev/stderr"})
+        if (path == stream || target == stream) return true;
+    return RealPath(path) == "/dev/null";
 }
 
 // What is written under a second name of a file, or a link to it, would change that file: a

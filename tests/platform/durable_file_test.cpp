@@ -75,8 +75,9 @@ TEST(DurableFile, WhoWritesInPlaceLeavesOthersAsTheyAre) {
     }
     EXPECT_FALSE(folder.Has("none"));
     // A player may have set these up.
-    for (const std::string& target :
-         {folder.Path(), std::string("/dev/null"), std::string("/dev/stderr")}) {
+    std::filesystem::create_symlink("/dev/null", folder.Path("nowhere"));
+    for (const std::string& target : {folder.Path(), folder.Path("nowhere"),
+                                      std::string("/dev/null"), std::string("/dev/stderr")}) {
         std::filesystem::remove(name);
         create_symlink(std::filesystem::path(target), name);
         OpenOutput(name) << "new";
