@@ -60,6 +60,7 @@ bool IsOwnFile(const FilePath& file, const std::string& location) {
 // looked for in the growing folder, and the disk is waited for once. If the power fails before,
 // they are where they were.
 void MoveInto(const std::string& folder, const std::vector<FilePath>& files) {
+    if (files.empty()) return;
     const std::string target = ResolvePath(folder);
     for (const FilePath& file : files) {
         const std::string location = file.GetLocation();
