@@ -46,8 +46,9 @@ void CarryOutDisplayRequests() {
     if (std::exchange(appRequests.windowMoved, false) && !camera.disabled)
         DisplayEngine::Instance().PersistWindowGeometry();
     const bool isLeaving = !appRequests.pendingWorldName.empty();
-    if (!isLeaving && std::exchange(appRequests.refreshView, false)) {
+    if (!isLeaving && appRequests.refreshView) {
         camera.UpdateInterfaceSize();
+        appRequests.refreshView = false;  // a new size has asked for it once more
         // Unless nothing is drawn otherwise, the next frame shows it, when scripts have followed.
         camera.UpdateView(!appRequests.displayRendering);
         App::TellWindowResized();
