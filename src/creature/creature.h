@@ -87,7 +87,8 @@ public:
 
     // ---- Standing and walking -------------------------------------------------------------------
 
-    Vector2 GetDownFootPosition() const override { return GetBottomCentre(); }
+    Vector2 GetFootPoint() const override { return GetCentre(); }
+    virtual Vector2 GetDownFootPosition() const { return GetBottomCentre(); }
     virtual Vector2 GetUpFootPosition() const { return GetCentre(); }
     virtual bool GetDownFootRoom(std::int32_t& room) { return FindCurrentRoom(room); }
     virtual void MoveDownFootTo(Vector2 point);

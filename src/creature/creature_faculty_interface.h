@@ -59,7 +59,7 @@ public:
     virtual void SetEyesOpen(bool open) = 0;
     virtual void SetExpression(std::int32_t expression) = 0;
     virtual std::int32_t GetExpression() const = 0;
-    virtual Vector2 GetDownFootPosition() const = 0;  // where it stands
+    virtual Vector2 GetFootPoint() const = 0;  // it smells the room there
 
 protected:
     ~CreatureFacultyInterface() = default;

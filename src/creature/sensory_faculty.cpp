@@ -203,7 +203,7 @@ void SensoryFaculty::Smell() {
 
 std::int32_t SensoryFaculty::FindRoomUnderFoot() const {
     const Map& map = *Map::Current();
-    const Vector2 foot = creature->GetDownFootPosition();
+    const Vector2 foot = creature->GetFootPoint();
     const std::int32_t metaRoom = map.GetMetaRoomIDForPoint(agent->GetCentre());
     const MetaRoom* around = map.GetMetaRoom(metaRoom);
     return around && around->wraps ? map.GetRoomIDForPointInMetaRoom(metaRoom, foot)

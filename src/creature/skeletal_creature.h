@@ -64,6 +64,7 @@ public:
     // What others look at: its head.
     Vector2 GetBottomCentre() const override { return extremities[headPoint]; }
 
+    Vector2 GetFootPoint() const override { return downFootPosition; }
     Vector2 GetDownFootPosition() const override { return downFootPosition; }
     Vector2 GetUpFootPosition() const override { return upFootPosition; }
     bool GetDownFootRoom(std::int32_t& room) override;

@@ -78,5 +78,5 @@ public:
     void SetEyesOpen(bool) override {}
     void SetExpression(std::int32_t) override {}
     std::int32_t GetExpression() const override { return 0; }
-    Vector2 GetDownFootPosition() const override { return {}; }
+    Vector2 GetFootPoint() const override { return {}; }
 };
