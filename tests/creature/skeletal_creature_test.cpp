@@ -502,6 +502,11 @@ TEST_F(SkeletalCreatureTest, WearsClothesInEveryPose) {
     // Layer 0 takes the place of the part, which shows again when it is taken off.
     CheckScripts({{"rtar 4 0 0 stre wear 1 0 0 outv body 1", "1"}});
     EXPECT_EQ(worn(0), offset());
+    CheckScripts({{"rtar 4 0 0 chem 48 1", ""}});
+    Tick(4);
+    creature.SetPose(32, 0);
+    Tick(40);
+    EXPECT_EQ(worn(0), offset()) << "it is round, and dressed as before";
     CheckScripts({{"rtar 4 0 0 nude outv body 1", "-1"}});
     EXPECT_EQ(worn(2), -1);
     EXPECT_EQ(worn(0), -1);

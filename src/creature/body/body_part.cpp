@@ -241,8 +241,9 @@ DERIVED_PERSISTENT_RECORD(Limb, BodyPart)
 // ---- The trunk ----------------------------------------------------------------------------------
 
 void Body::SetPose(std::int32_t direction) {
-    BodyPart::SetPose(direction);
-    if (imageSet != 0) ShowImage(picturesInSet * imageSet + mirroredOffset);
+    Turn(direction);
+    ShowImage(picturesInSet * imageSet + mirroredOffset);
+    ShowClothes();
 }
 
 void Body::ReadJoints() {
