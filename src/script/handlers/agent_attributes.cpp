@@ -203,8 +203,8 @@ std::int32_t AgentHandlers::IntegerRV_SPCS(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, Command_PLNE) =
-    "Sets the plane of @#TARG@: agents with a higher plane are in front.  For other parts than 0 "
-    "of a compound agent (@#PART@) the plane is relative to that of the agent.";
+    "Sets the plane of @#TARG@: agents with a higher plane are in front.  The other parts of a "
+    "compound agent keep the planes that they were made with, which are relative to it.";
 void AgentHandlers::Command_PLNE(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t plane = machine.FetchInteger();
@@ -212,7 +212,7 @@ void AgentHandlers::Command_PLNE(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, IntegerRV_PLNE) =
-    "Returns the plane of @#TARG@, or of its current @#PART@, as the @#PLNE@ command sets it.";
+    "Returns the plane of @#TARG@, or that of its current @#PART@, which is relative to it.";
 std::int32_t AgentHandlers::IntegerRV_PLNE(VEXOMachine& machine) {
     return RequireTarg(machine).GetPlane(machine.GetPart());
 }

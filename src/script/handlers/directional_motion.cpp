@@ -39,7 +39,7 @@ void SetAngle(Agent::Motion& motion, float Agent::Motion::*angle, Vector2 Agent:
 HELP(AgentHandlers, Command_AVEL) =
     "Sets how fast @#TARG@ turns, as the part of a whole circle that it turns clockwise in each "
     "tick.  0.75 turns it a quarter anticlockwise.  Only agents that can rotate (@#ATTR@ 1024) "
-    "turn.";
+    "or have a presence (2048) turn.";
 void AgentHandlers::Command_AVEL(VEXOMachine& machine) {
     const Target target(machine);
     const float turns = machine.FetchFloat();

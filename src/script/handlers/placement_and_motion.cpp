@@ -102,9 +102,8 @@ void AgentHandlers::Command_MVBY(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, Command_MVSF) =
-    "Moves @#TARG@ to the given place on the map or, when it doesn't fit there, to a safe place "
-    "near it.  It is an error when there is none, and when the agent is carried, floating or in a "
-    "vehicle.";
+    "Moves @#TARG@ to a safe place on the map, a little above the given one or else near it.  It "
+    "is an error when there is none, and when the agent is carried, floating or in a vehicle.";
 void AgentHandlers::Command_MVSF(VEXOMachine& machine) {
     const Target target(machine);
     const Vector2 corner = FetchPoint(machine);

@@ -164,7 +164,7 @@ std::int32_t AgentHandlers::IntegerRV_PNXT(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_PART) =
     "Sets which part of a compound agent the following commands act on, such as @#POSE@, @#ANIM@ "
-    "and @#PLNE@.  Part 0 is there from the beginning; simple agents have only that.  -1 stands "
+    "and @#BASE@.  Part 0 is there from the beginning; simple agents have only that.  -1 stands "
     "for all parts with @#ALPH@, @#SCLE@, @#STRC@, @#ROTA@, @#SHDR@ and @#TINT@.";
 void AgentHandlers::Command_PART(VEXOMachine& machine) {
     machine.SetPart(machine.FetchInteger());
