@@ -18,7 +18,8 @@
 namespace {
 
 bool Report(const std::string& what) {
-    const std::string message = what + LastSystemErrorText();
+    const std::string message =
+        what + "  System error (" + std::to_string(errno) + "): " + LastSystemErrorText();
     std::cerr << message << std::endl;
     FlightRecorder::Log(FlightRecorder::Fatal, "%s", message.c_str());
     appRequests.imageConversionFailures.push_back(message);
