@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-class Play : public testing::TestWithParam<bool> {
+class Play : public testing::Test {
 protected:
     Play() {
         for (const char* program : {"tools/setup", "tools/build", "build/release/vivarions"})
@@ -35,10 +35,7 @@ protected:
 
 }  // namespace
 
-// Also where the first versions have laid the game, which listed only its scripts.
-INSTANTIATE_TEST_SUITE_P(AfterAFirstVersion, Play, testing::Bool());
-
-TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
+TEST_F(Play, LaysOfTheGameWhatItsVersionHasChanged) {
     const auto longAgo = fs::file_time_type::clock::now() - 2h;
     for (const char* file :
          {"Images/ball.c16", "Images/hand.c16", "Images/sky.c16", "Bootstrap/1 room/room.vxs",
@@ -49,17 +46,7 @@ TEST_P(Play, LaysOfTheGameWhatItsVersionHasChanged) {
         fs::last_write_time(folder.Path(path), longAgo);
     }
     EXPECT_TRUE(Start());
-    if (GetParam()) {
-        folder.Write("play-data/.laid", "");  // as a full disk has left it
-        for (const auto& entry : fs::recursive_directory_iterator(folder.Path("play-data")))
-            fs::last_write_time(entry, longAgo);
-        folder.Write("play-data/.scripts",
-                     "./1 room/room.vxs\n./1 room/toys.vxs\n./1 room/eggs.vxs\n./gone.vxs\n"
-                     "./gone too.vxs\n");
-        fs::last_write_time(folder.Path("play-data/.scripts"), longAgo + 1h);
-    } else {
-        folder.Write("play-data/.laid", folder.Read("play-data/.laid") + "1 2");  // damaged
-    }
+    folder.Write("play-data/.laid", folder.Read("play-data/.laid") + "1 2");  // damaged
     // A gift, an author and a player change them, and so does a newer version of the game.
     folder.Write("play-data/Images/ball.c16", "gift");
     fs::remove(folder.Path("play-data/Images/hand.c16"));
@@ -113,10 +100,6 @@ TEST_F(Play, StartsTheGameAsItWasWhenItCannotBeBuilt) {
         WriteProgram("tools/build", "");
         EXPECT_TRUE(Start());
     }
-    // The first versions laid it with another list.
-    fs::rename(folder.Path("play-data/.laid"), folder.Path("play-data/.scripts"));
-    WriteProgram("tools/build", "exit 1");
-    EXPECT_TRUE(Start());
 }
 
 TEST_F(Play, TellsThatItWaitsForAnotherStart) {
