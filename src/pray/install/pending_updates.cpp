@@ -23,10 +23,11 @@ struct Update {
 };
 using Updates = std::vector<Update>;
 
-// Scripts write into the journal too, and may have taken the name for a file.
+// Scripts write into the journal too, and may have taken the name for a file. Or it leads to
+// another folder, whose files would pass for what an install has left.
 void MakeFolder() {
     const std::string folder = PendingAssetUpdates::GetFolder();
-    if (!FolderExists(folder)) DeleteOneFile(folder.substr(0, folder.size() - 1));
+    DeleteOneFile(folder.substr(0, folder.size() - 1));  // a folder stays
     CreateFolder(folder);
 }
 
