@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <iostream>
 #include <iterator>
 #include <optional>
@@ -19,7 +20,8 @@ constexpr char help[] =
     "  vexo                    the same with the script on standard input\n"
     "  vexo scrp F G S E       installs the script on standard input for event E of the agents\n"
     "                          of family F, genus G and species S\n"
-    "  -g NAME                 (first) picks the game by its name, where several run\n"
+    "  -g NAME                 (first) picks the game by its name, where several run and this\n"
+    "                          is the folder of none\n"
     "\n"
     "  vexo help               lists all commands; vexo 'mann \"new: simp\"' explains one, and\n"
     "                          vexo 'apro \"sound\"' finds those that have to do with a word\n"
@@ -65,13 +67,22 @@ std::string RequestFrom(const std::vector<std::string>& words) {
     return request;
 }
 
-std::string OnlyRunningGame() {
+// Of several, the one that runs in this folder.
+std::string FindRunningGame() {
     const std::vector<std::string> games = SharedMemory::FindOwned("_mem");
     if (games.size() == 1) return games[0];
     if (games.empty()) throw Failure{"No game is running."};
     std::string text = "Several games are running. Pick one with -g:";
-    for (const std::string& game : games)
+    for (const std::string& game : games) {
+        RequestBlock block;
+        std::error_code error;
+        if (block.Open(game) &&
+            std::filesystem::equivalent(
+                "/proc/" + std::to_string(block.GetHeader().process) + "/cwd", ".", error)) {
+            return game;
+        }
         text += "\n  " + game;
+    }
     throw Failure{text};
 }
 
@@ -110,7 +121,7 @@ int main(int count, char** arguments) {
             game = words[1];
             words.erase(words.begin(), words.begin() + 2);
         } else {
-            game = OnlyRunningGame();
+            game = FindRunningGame();
         }
         std::ranges::transform(words, words.begin(), DecodeText);
         std::string answer;
