@@ -66,6 +66,14 @@ public:
         EXPECT_EQ(Await("outv net: line", "0\n"), "0\n");
         EXPECT_EQ(Await("enum 2 45 1 mesg writ targ 1000 next outv net: line", "1\n"), "1\n");
     }
+    void StartAgain(const std::string& before, bool isDamaged = false) {
+        Ask(before + "quit");
+        EXPECT_EQ(End(0), 0);
+        if (isDamaged) std::filesystem::resize_file(Path(archive), 1000);
+        Start();
+    }
+
+    const std::string archive = "My Worlds/Startup/SpaceAndAllThatIsOutThere";
 };
 
 }  // namespace
@@ -180,34 +188,46 @@ TEST(Online, NobodyComesUnderAFalseName) {
 TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
     StandInService service;
     Player ann(service), ben(service);
-    const std::string archive = "My Worlds/Startup/SpaceAndAllThatIsOutThere";
-    const auto startAgain = [&](Player& player, const std::string& before, bool damaged = false) {
-        player.Ask(before + "quit");
-        EXPECT_EQ(player.End(0), 0);
-        if (damaged) std::filesystem::resize_file(player.Path(archive), 1000);
-        player.Start();
-    };
-    startAgain(ben, "save ");
+    ben.StartAgain("save ");
     ben.LogIn("Ben");
     ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
-    startAgain(ann, "save ");
+    ann.StartAgain("save ");
     ann.LogIn("Ann");
     EXPECT_EQ(ann.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"1+0\" outv totl 4 0 0"), "00\n");
     EXPECT_EQ(ben.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
     EXPECT_TRUE(Await([&] { return ann.CountFiles("ann/Warp Out") == 0; }));
-    startAgain(ann, "save ");
-    startAgain(ann, "");
-    startAgain(ann, "", true);
+    ann.StartAgain("save ");
+    ann.StartAgain("");
+    ann.StartAgain("", true);
     EXPECT_EQ(ann.Ask("outs wnam outv game \"here at the start\" outv totl 4 0 0 outv totl 2 45 0"),
               "Startup002\n");
 
     // Ben's backup doesn't know of her, so that the file in which she came returns to his inbox.
     EXPECT_EQ(ben.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0 save"), "0\n");
-    EXPECT_TRUE(Await([&] { return ben.Has(archive + ".bak"); }));
+    EXPECT_TRUE(Await([&] { return ben.Has(ben.archive + ".bak"); }));
     EXPECT_EQ(ben.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"2+0\""), "0\n");
-    startAgain(ben, "", true);
+    ben.StartAgain("", true);
     EXPECT_EQ(ben.Ask("outv totl 4 0 0"), "0\n");
     EXPECT_EQ(ben.CountFiles("ben/Warp In"), 0);
+}
+
+TEST(Online, ABackupKeepsWhoHasComeHome) {
+    StandInService service;
+    Player ann(service), ben(service);
+    ben.LogIn("Ben");
+    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    ann.StartAgain("save ");
+    ann.LogIn("Ann");
+    const auto send = [](Player& from, Player& to, const std::string& user) {
+        EXPECT_EQ(from.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"" + user + "\""), "0\n");
+        EXPECT_EQ(to.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
+        EXPECT_EQ(to.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0"), "0\n");
+    };
+    send(ann, ben, "1+0");
+    send(ben, ann, "2+0");
+    ann.StartAgain("save ");
+    ann.StartAgain("", true);
+    EXPECT_EQ(ann.Ask("outv totl 4 0 0"), "1\n");
 }
 
 TEST(Online, AgentsSayWhomTheyWantToHear) {

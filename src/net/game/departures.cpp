@@ -106,8 +106,12 @@ void TakeOutWhoHasLeft() {
             DeleteOneFile(path);
     });
     std::erase_if(departures, [](const auto& departure) { return !TakeOut(departure.second); });
-    for (const auto& [path, moniker] : sent)
-        if (!departures.contains(moniker) && !OlderStateHasLeaver(path)) DeleteOneFile(path);
+    for (const auto& [path, moniker] : sent) {
+        if (departures.contains(moniker)) continue;
+        // Who has come home since then belongs into that state.
+        const bool isHome = AgentManager::Instance().FindCreatureByMoniker(moniker).IsLive();
+        if (isHome || !OlderStateHasLeaver(path)) DeleteOneFile(path);
+    }
 }
 
 bool PutAwaySentFile(const std::string& path) {
