@@ -518,6 +518,7 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
     for (std::size_t at = 0; (at = list.find(folder, at)) != list.npos; at += 12)
         list.replace(at, folder.size(), "/old/Images/");
     game.Write("newer_versions.txt", list);
+    NewerVersions::DropOutdated();  // it is read at the start
     EXPECT_TRUE(install(40, 100) && install(2));
     // Another agent may have an older copy.
     const std::string newest = game.Read("Images/kite.s16");
@@ -530,12 +531,14 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
     // Also one that a kill has interrupted is known again.
     for (int call = 1; !game.Has("all tried"); ++call) {
         std::filesystem::remove(game.Path("Images/kite.s16"));
+        game.Write("newer_versions.txt", "");
         InProcessOfItsOwn([&] {
             FailingCall::Arm(call, FailingCall::Kind::killed);
             RunRequest("execute\noutv pray file \"kite.s16\" 2 1");
             FailingCall::Disarm();
             game.Write("all tried", "");
         });
+        NewerVersions::DropOutdated();
         EXPECT_TRUE(install(3) && install(2)) << call;
     }
 

@@ -38,18 +38,19 @@ std::vector<Version> ReadList() {
     return versions;
 }
 
-bool isFlushed = true;
+std::string ToLines(const Version& version) {
+    return version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
+}
 
-// Doesn't wait for the disk, since a gift may have hundreds of files. A kill leaves the old list or
-// the new one.
-void WriteList(const std::vector<Version>& versions) {
-    const std::string temporary = GetList() + ".tmp";
-    std::ofstream stream = OpenOutput(ResolvePath(temporary));
-    for (const Version& version : versions)
-        stream << version.newer << '\n' << version.installed << '\n' << version.digest << '\n';
-    stream.close();
-    if (!stream || !RenameFile(temporary, GetList())) DeleteOneFile(temporary);
-    isFlushed = false;
+// Read at the start. Gifts may have thousands of files: so the list only grows while they come, and
+// is written anew at the end of an install. A kill leaves what was outdated in it, too.
+std::vector<Version> versions;
+bool hasChanged = false;
+
+void Add(const Version& version) {
+    versions.push_back(version);
+    OpenOutput(ResolvePath(GetList()), std::ios::app) << ToLines(version);
+    hasChanged = true;
 }
 
 std::string ToText(const std::array<std::uint32_t, 4>& digest) {
@@ -80,14 +81,12 @@ std::string DigestOf(const std::string& path) {
 }  // namespace
 
 void NewerVersions::Remember(const std::string& installed, const std::string& newer) {
-    std::vector<Version> versions = ReadList();
     std::erase_if(versions, [&](const Version& version) { return version.newer == newer; });
-    versions.push_back({newer, installed, DigestOf(installed)});
-    WriteList(versions);
+    Add({newer, installed, DigestOf(installed)});
 }
 
 void NewerVersions::DropOutdated() {
-    std::vector<Version> versions = ReadList();
+    versions = ReadList();
     const std::size_t erased = std::erase_if(versions, [](const Version& version) {
         if (version.newer == version.installed) return false;
         const std::string digest = DigestOf(version.installed);
@@ -97,7 +96,8 @@ void NewerVersions::DropOutdated() {
         PendingAssetUpdates::Drop(version.newer);
         return DeleteOneFile(version.newer) || !FileExists(version.newer);
     });
-    if (erased != 0) WriteList(versions);
+    hasChanged = erased != 0;
+    Save();
 }
 
 NewerVersions::Marks NewerVersions::MakeMarks(std::string_view content, std::string_view agent) {
@@ -111,7 +111,7 @@ NewerVersions::Marks NewerVersions::MakeMarks(std::string_view content, std::str
 
 NewerVersions::Origin NewerVersions::FindOrigin(const std::string& file, const Marks& marks) {
     Origin origin = Origin::unknown;
-    for (const Version& version : ReadList()) {
+    for (const Version& version : versions) {
         if (!IsOfGift(version, file)) continue;
         if (version.digest == marks.ofAgent) return Origin::sameAgent;
         if (version.digest == marks.ofContent) origin = Origin::otherAgent;
@@ -121,17 +121,19 @@ NewerVersions::Origin NewerVersions::FindOrigin(const std::string& file, const M
 
 void NewerVersions::RememberGift(const std::string& file, const Marks& old, const Marks& fresh,
                                  bool canBeMissed) {
-    std::vector<Version> versions = ReadList();
     // The new one may have to wait, or never come: then the old one still is a gift.
     std::erase_if(versions, [&](const Version& version) {
         return IsOfGift(version, file) && version.digest != old.ofContent &&
                version.digest != old.ofAgent;
     });
-    versions.push_back({file, file, fresh.ofContent});
-    if (canBeMissed) versions.push_back({file, file, fresh.ofAgent});
-    WriteList(versions);
+    Add({file, file, fresh.ofContent});
+    if (canBeMissed) Add({file, file, fresh.ofAgent});
 }
 
-void NewerVersions::Flush() {
-    if (!std::exchange(isFlushed, true)) FlushToDisk(GetList());
+void NewerVersions::Save() {
+    if (!std::exchange(hasChanged, false)) return;
+    std::string text;
+    for (const Version& version : versions)
+        text += ToLines(version);
+    ReplaceFile(GetList(), text);
 }

@@ -24,7 +24,6 @@ Origin FindOrigin(const std::string& file, const Marks& marks);
 // The game can do without a file that an agent has brought where there was none: the next version
 // of that agent may bring less. What an upgrade of the game has laid there is the game's.
 void RememberGift(const std::string& file, const Marks& old, const Marks& fresh, bool canBeMissed);
-// For the end of an install: a power cut may take what isn't on the disk yet.
-void Flush();
+void Save();  // for the end of an install
 
 }  // namespace NewerVersions

@@ -44,7 +44,7 @@ struct Batch {
 
     void Finish() {
         if (depth > 0) return;
-        NewerVersions::Flush();
+        NewerVersions::Save();
         agent.clear();
         if (std::exchange(bodyPartsChanged, false)) BodyPartFiles::ClearCaches();
         try {
@@ -331,7 +331,6 @@ private:
         TellCreatures();
         if (asset.kind == DirectoryKind::Images)
             SharedGallery::RefreshTintedGalleries(asset.target);
-        batch.Finish();
     }
 
     void TellCreatures() const {
@@ -377,6 +376,7 @@ PrayChunkData GetNewContent(const AssetFile& asset) {
 }
 
 bool ReplaceAsset(const AssetFile& asset) {
+    const InstallBatch orPartOfOne(batch.agent);
     return Replacement(asset).Run();
 }
 
