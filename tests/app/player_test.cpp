@@ -7,6 +7,7 @@
 #include "agents/agent.h"
 #include "display/entity_image.h"
 #include "display/input_event_queue.h"
+#include "script/request.h"
 #include "support/own_process.h"
 #include "support/starter_world.h"
 
@@ -100,6 +101,7 @@ TEST(Player, StrokesSlapsAndLeadsAMirl) {
             player.PointAtMirl(.5f);
         };
         EXPECT_TRUE(player.Persuade(pointAnew, "iitt eq pntr")) << "it looks back";
+        RunRequest("scrp 4 1 0 1\naddv game \"nudges\" 1");
         // Each feeling that rises from it has its image.
         for (const auto& [down, feeling] : {std::pair{.1f, "0"}, {.5f, "0"}, {.85f, "1"}}) {
             player.Wait(2 * second);
@@ -112,6 +114,7 @@ TEST(Player, StrokesSlapsAndLeadsAMirl) {
                 << down;
         }
         EXPECT_TRUE(player.WaitUntil("driv 0 gt 0.3", 2 * second)) << "that hurt";
+        EXPECT_EQ("0", player.Ask("outv game \"nudges\"")) << "a stroke is no nudge";
 
         player.PointAtMirl(.5f);
         player.Click(Queue::right);

@@ -63,7 +63,7 @@ TEST(WorldLife, ComesBackToADiskThatLostIt) {
 TEST(WorldLife, GoesOnWhenItCannotBeSaved) {
     GameWithWorld game;
     game.Enter();
-    game.Write("My Worlds/Home/SpaceAndAllThatIsOutThere.tmp/file", "");
+    game.Write("My Worlds/Home/SpaceAndAllThatIsOutThere/file", "");  // its last step fails
     const std::string complaint = "World save failed for 'Home'";
     for (const char* wish : {"quit", "load \"Other\""}) {
         game.Ask("setv game \"count\" 3 save " + std::string(wish));

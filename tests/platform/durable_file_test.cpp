@@ -80,7 +80,7 @@ TEST(DurableFile, WhoWritesInPlaceLeavesOthersAsTheyAre) {
                                       std::string("/dev/null"), std::string("/dev/stderr")}) {
         std::filesystem::remove(name);
         create_symlink(std::filesystem::path(target), name);
-        OpenOutput(name) << "new";
+        OpenOutput(name, std::ios::app) << "new";  // the log of the tests is behind one of them
         EXPECT_EQ(read_symlink(name), target);
     }
 }

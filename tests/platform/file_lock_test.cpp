@@ -43,7 +43,9 @@ TEST(FileLock, ChangesNoFileElsewhere) {
     for (const bool isLink : {false, true}) {
         std::filesystem::remove(lock);
         isLink ? create_symlink(secret, lock) : create_hard_link(secret, lock);
-        EXPECT_TRUE(FileLock().Take(lock.string()));
+        FileLock first;
+        EXPECT_TRUE(first.Take(lock.string()));
+        EXPECT_FALSE(FileLock().Take(lock.string()));
         EXPECT_EQ(std::filesystem::perms(0600), status(secret).permissions());
     }
 }

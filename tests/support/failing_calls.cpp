@@ -8,6 +8,9 @@
 #include <sys/uio.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
+#include <atomic>
 #include <cerrno>
 #include <cstdarg>
 
@@ -17,6 +20,8 @@ int left = 0;  // until the call that fails; 0 when none is to
 bool reached = false;
 FailingCall::Kind kindOfFailure;
 bool hasLinksAndRights = true;
+std::array<std::atomic<ino_t>, 1024> flushed;  // the last ones
+std::atomic<unsigned> flushes = 0;
 
 }  // namespace
 
@@ -36,6 +41,12 @@ void FailingCall::Disarm() {
 
 void FailingCall::RefuseLinksAndRights(bool refuse) {
     hasLinksAndRights = !refuse;
+}
+
+bool FailingCall::IsOnDisk(const std::string& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 &&
+           std::find(flushed.begin(), flushed.end(), status.st_ino) != flushed.end();
 }
 
 bool FailingCall::IsDue() {
@@ -79,8 +90,11 @@ int ftruncate(int file, off_t size) noexcept {
 }
 
 // Tests end processes, not the machine: nobody has to wait for the disk.
-int fsync(int) {
-    return FailingCall::IsDue() ? -1 : 0;
+int fsync(int file) {
+    if (FailingCall::IsDue()) return -1;
+    struct stat status;
+    if (fstat(file, &status) == 0) flushed[flushes++ % flushed.size()] = status.st_ino;
+    return 0;
 }
 
 ssize_t write(int file, const void* data, std::size_t size) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 // Lets the system refuse one of the calls that change files, or ends the process there as a crash
 // would. Whoever tries them one after the other has tried every moment. It lasts as long as the
 // process, so it is for children of a test.
@@ -14,6 +16,9 @@ public:
 
     // Disks of other systems know neither second names nor rights, and refuse both.
     static void RefuseLinksAndRights(bool refuse);
+
+    // Whether somebody has waited for the disk to have this file.
+    static bool IsOnDisk(const std::string& path);
 
     // For the calls themselves.
     static bool IsDue();

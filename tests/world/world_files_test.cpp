@@ -327,6 +327,9 @@ TEST_F(WorldFiles, SurvivesEveryFailingStep) {
 // A photograph that was never saved with its world goes to the basement; one that was given up
 // before a save goes to the attic at the second load.
 TEST_F(WorldFiles, FilesFollowTheSavedState) {
+    std::filesystem::create_directory(game.Path("Genetics"));
+    std::filesystem::copy(SourceFolder() + "/content/starter/Genetics/mirl coral.gen",
+                          game.Path("Genetics/mirl.gen"));
     ASSERT_TRUE(Load());
     const auto make = [&](const char* name) {
         game.Write(File("Images/" + std::string(name)), "picture");
@@ -334,10 +337,21 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
         world->MarkFileCreated(file);
         return file;
     };
+    const auto conceive = [&] {
+        GenomeStore& store = PointerAgentHandle.GetAgentReference().GetGenomeStore();
+        EXPECT_TRUE(store.LoadSlot(1, {"mirl.gen", DirectoryKind::Genetics}));
+        return File("Genetics/" + store.GetSlot(1) + ".gen");
+    };
     const FilePath kept = make("kept.s16");
+    const std::string child = conceive();
     ASSERT_TRUE(world->Save());
+    for (const std::string& file : {child, File(archiveName)})
+        EXPECT_TRUE(FailingCall::IsOnDisk(game.Path(file))) << file;
     make("lost.s16");
+    const std::string lostChild = conceive();
     ASSERT_TRUE(Load());
+    EXPECT_TRUE(game.Has(child));
+    EXPECT_FALSE(game.Has(lostChild));
     EXPECT_TRUE(game.Has(File("Images/kept.s16")));
     EXPECT_FALSE(game.Has(File("Images/lost.s16")));
     EXPECT_TRUE(game.Has(File("Basement/lost.s16")));
