@@ -197,12 +197,21 @@ void World::DropPorchImport(const std::string& moniker) {
 void World::ImportFromPorch() {
     const std::string porch = GetPorchDirectory();
     const std::string& exports = DirectoryManager::GetHome(DirectoryKind::ExportedCreatures);
+    // The backup is one save older and may not know of an import yet: so its file goes at the
+    // second load, when the list also has it with this sign.
+    const std::string again = "+";
+    const auto isListed = [&](const std::string& name) {
+        return std::ranges::find(porchImports, name) != porchImports.end();
+    };
+    std::vector<std::string> staying;
     for (const char* pattern : {"*.creature", "*.qvcreature", "*.warp"}) {
         std::vector<std::string> names;
         FileList::Gather(porch, names, pattern);
         for (const std::string& file : names) {
-            const bool isKept =
-                std::find(porchImports.begin(), porchImports.end(), file) != porchImports.end();
+            if (isListed(file) && !isListed(again + file)) {
+                staying.insert(staying.end(), {file, again + file});
+                continue;
+            }
             std::string home = exports, name = file;
             if (file.ends_with(".warp")) {
                 const std::string inbox = FindInboxOf(porch + file);
@@ -212,7 +221,7 @@ void World::ImportFromPorch() {
                     home = inbox;
                 }
             }
-            if (isKept || HaveSameContent(porch + file, home + name)) {
+            if (isListed(file) || HaveSameContent(porch + file, home + name)) {
                 DeleteOneFile(porch + file);
             } else {
                 // What can't be put back stays here for the next load.
@@ -220,5 +229,5 @@ void World::ImportFromPorch() {
             }
         }
     }
-    porchImports.clear();
+    porchImports = std::move(staying);
 }

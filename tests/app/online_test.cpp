@@ -211,23 +211,32 @@ TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
     EXPECT_EQ(ben.CountFiles("ben/Warp In"), 0);
 }
 
+// The backup may know that she was here, or that she was away.
 TEST(Online, ABackupKeepsWhoHasComeHome) {
-    StandInService service;
-    Player ann(service), ben(service);
-    ben.LogIn("Ben");
-    ann.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
-    ann.StartAgain("save ");
-    ann.LogIn("Ann");
-    const auto send = [](Player& from, Player& to, const std::string& user) {
-        EXPECT_EQ(from.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"" + user + "\""), "0\n");
-        EXPECT_EQ(to.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
-        EXPECT_EQ(to.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0"), "0\n");
-    };
-    send(ann, ben, "1+0");
-    send(ben, ann, "2+0");
-    ann.StartAgain("save ");
-    ann.StartAgain("", true);
-    EXPECT_EQ(ann.Ask("outv totl 4 0 0"), "1\n");
+    for (const bool isSavedMeanwhile : {false, true}) {
+        StandInService service;
+        Player ann(service), ben(service);
+        ben.LogIn("Ben");
+        ann.Ask(
+            "gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+        ann.StartAgain("save ");
+        ann.LogIn("Ann");
+        const auto send = [](Player& from, Player& to, const std::string& user) {
+            EXPECT_EQ(from.Ask("rtar 4 0 0 outv net: expo \"WARP\" \"" + user + "\""), "0\n");
+            EXPECT_EQ(to.Await("pray refr outv pray coun \"WARP\"", "1\n"), "1\n");
+            EXPECT_EQ(to.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0"), "0\n");
+        };
+        send(ann, ben, "1+0");
+        if (isSavedMeanwhile) {
+            ann.StartAgain("save ");
+            ann.LogIn("Ann");
+        }
+        send(ben, ann, "2+0");
+        ann.StartAgain("save ");
+        ann.StartAgain("", true);
+        EXPECT_EQ(ann.Ask("outv totl 4 0 0 pray refr outv pray coun \"WARP\""),
+                  isSavedMeanwhile ? "01\n" : "10\n");
+    }
 }
 
 TEST(Online, AgentsSayWhomTheyWantToHear) {
