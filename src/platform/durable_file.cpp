@@ -93,14 +93,14 @@ bool ReplaceFile(std::string_view name, std::string_view content) {
     return file.Commit();
 }
 
-bool AppendToFile(std::string_view name, std::string_view content) {
+bool AppendToFile(std::string_view name, std::string_view content, bool waits) {
     const std::string path = ResolvePath(name);
     const bool isNew = !FileExists(path);
     const int descriptor = OpenToWrite(path, O_WRONLY | O_APPEND);
     if (descriptor < 0) return false;
     struct stat before;
     bool done = fstat(descriptor, &before) == 0;
-    if (done && (!WriteAll(descriptor, content) || fsync(descriptor) != 0)) {
+    if (done && (!WriteAll(descriptor, content) || (waits && fsync(descriptor) != 0))) {
         done = false;
         const int reason = errno;
         if (ftruncate(descriptor, before.st_size) == 0 && isNew) Unlink(path);

@@ -27,8 +27,9 @@ private:
 };
 
 bool ReplaceFile(std::string_view name, std::string_view content);
-// Adds to the end of a file, or makes it. When that fails, the file is as it was before.
-bool AppendToFile(std::string_view name, std::string_view content);
+// Adds to the end of a file, or makes it. When that fails, the file is as it was before. Who
+// doesn't wait for the disk may lose it in a power cut.
+bool AppendToFile(std::string_view name, std::string_view content, bool waits = true);
 
 // A file of any size, over one of the new name or over itself.
 bool CopyFile(std::string_view name, std::string_view copy);

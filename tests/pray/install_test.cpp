@@ -517,9 +517,10 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
     const std::string folder = DirectoryManager::GetHome(DirectoryKind::Images);
     for (std::size_t at = 0; (at = list.find(folder, at)) != list.npos; at += 12)
         list.replace(at, folder.size(), "/old/Images/");
-    game.Write("newer_versions.txt", list);
-    NewerVersions::DropOutdated();  // it is read at the start
+    // Another game of the same folder may have added to it.
+    game.Write("newer_versions.txt", list + "/Images/owl.s16\n/Images/owl.s16\n0\n");
     EXPECT_TRUE(install(40, 100) && install(2));
+    EXPECT_NE(game.Read("newer_versions.txt").find("owl"), list.npos);
     // Another agent may have an older copy.
     const std::string newest = game.Read("Images/kite.s16");
     Offer("kite.s16", "FILE", MakeS16({Drawing(8, 8, ~0u)}));
@@ -538,7 +539,6 @@ TEST_F(InstallTest, GiftsYieldToTheGame) {
             FailingCall::Disarm();
             game.Write("all tried", "");
         });
-        NewerVersions::DropOutdated();
         EXPECT_TRUE(install(3) && install(2)) << call;
     }
 

@@ -117,6 +117,13 @@ TEST_F(PendingUpdates, ListsAreReadWithCare) {
     // A name must not bring lines of its own.
     EXPECT_FALSE(PendingAssetUpdates::Defer({{"Images/a\nuser.cfg\nb.bmp", "new"}}));
 
+    // Another folder in the place of this one keeps its files.
+    std::filesystem::remove_all(game.Path(folder));
+    create_directory_symlink(std::filesystem::path(own.Path("")),
+                             game.Path("Journal/Pending Asset Updates"));
+    PendingAssetUpdates::ApplyAtStartup();
+    EXPECT_EQ(own.Read("diary"), "mine");
+
     // An unreadable list must not cost the files that it names.
     std::filesystem::remove_all(game.Path(folder));
     game.Write(folder + std::string("1_a"), "new");

@@ -43,6 +43,11 @@ void FailingCall::RefuseLinksAndRights(bool refuse) {
     hasLinksAndRights = !refuse;
 }
 
+void FailingCall::ForgetFlushed() {
+    for (std::atomic<ino_t>& file : flushed)
+        file = 0;
+}
+
 bool FailingCall::IsOnDisk(const std::string& path) {
     struct stat status;
     return stat(path.c_str(), &status) == 0 &&

@@ -17,7 +17,9 @@ public:
     // Disks of other systems know neither second names nor rights, and refuse both.
     static void RefuseLinksAndRights(bool refuse);
 
-    // Whether somebody has waited for the disk to have this file.
+    // Whether somebody has waited for the disk to have this file. A new file may get the number of
+    // one that is gone: so what earlier tests have flushed is forgotten before.
+    static void ForgetFlushed();
     static bool IsOnDisk(const std::string& path);
 
     // For the calls themselves.

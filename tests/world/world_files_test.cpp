@@ -344,6 +344,7 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
     };
     const FilePath kept = make("kept.s16");
     const std::string child = conceive();
+    FailingCall::ForgetFlushed();
     ASSERT_TRUE(world->Save());
     for (const std::string& file : {child, File(archiveName)})
         EXPECT_TRUE(FailingCall::IsOnDisk(game.Path(file))) << file;

@@ -49,6 +49,7 @@ bool MoveFormerGifts() {
                             name.c_str(), home.c_str());
         any = true;
     }
+    NewerVersions::Save();
     return any;
 }
 

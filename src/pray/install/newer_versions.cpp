@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <fstream>
 #include <sstream>
 #include <utility>
 #include <vector>
@@ -11,7 +10,6 @@
 #include "foundation/directory_manager.h"
 #include "foundation/md5.h"
 #include "platform/durable_file.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
 #include "pray/install/pending_updates.h"
 
@@ -42,14 +40,20 @@ std::string ToLines(const Version& version) {
     return version.newer + '\n' + version.installed + '\n' + version.digest + '\n';
 }
 
-// Read at the start. Gifts may have thousands of files: so the list only grows while they come, and
-// is written anew at the end of an install. A kill leaves what was outdated in it, too.
+// Empty between installs, since two games may share the folder. A gift may have thousands of files:
+// so the list only grows while they come, and is written anew at the end. A kill leaves what was
+// outdated in it, too.
 std::vector<Version> versions;
 bool hasChanged = false;
 
+std::vector<Version>& GetVersions() {
+    if (versions.empty()) versions = ReadList();
+    return versions;
+}
+
 void Add(const Version& version) {
     versions.push_back(version);
-    OpenOutput(ResolvePath(GetList()), std::ios::app) << ToLines(version);
+    AppendToFile(GetList(), ToLines(version), false);
     hasChanged = true;
 }
 
@@ -81,13 +85,12 @@ std::string DigestOf(const std::string& path) {
 }  // namespace
 
 void NewerVersions::Remember(const std::string& installed, const std::string& newer) {
-    std::erase_if(versions, [&](const Version& version) { return version.newer == newer; });
+    std::erase_if(GetVersions(), [&](const Version& version) { return version.newer == newer; });
     Add({newer, installed, DigestOf(installed)});
 }
 
 void NewerVersions::DropOutdated() {
-    versions = ReadList();
-    const std::size_t erased = std::erase_if(versions, [](const Version& version) {
+    const std::size_t erased = std::erase_if(GetVersions(), [](const Version& version) {
         if (version.newer == version.installed) return false;
         const std::string digest = DigestOf(version.installed);
         if (digest.empty() || digest == version.digest) return false;
@@ -111,7 +114,7 @@ NewerVersions::Marks NewerVersions::MakeMarks(std::string_view content, std::str
 
 NewerVersions::Origin NewerVersions::FindOrigin(const std::string& file, const Marks& marks) {
     Origin origin = Origin::unknown;
-    for (const Version& version : versions) {
+    for (const Version& version : GetVersions()) {
         if (!IsOfGift(version, file)) continue;
         if (version.digest == marks.ofAgent) return Origin::sameAgent;
         if (version.digest == marks.ofContent) origin = Origin::otherAgent;
@@ -122,7 +125,7 @@ NewerVersions::Origin NewerVersions::FindOrigin(const std::string& file, const M
 void NewerVersions::RememberGift(const std::string& file, const Marks& old, const Marks& fresh,
                                  bool canBeMissed) {
     // The new one may have to wait, or never come: then the old one still is a gift.
-    std::erase_if(versions, [&](const Version& version) {
+    std::erase_if(GetVersions(), [&](const Version& version) {
         return IsOfGift(version, file) && version.digest != old.ofContent &&
                version.digest != old.ofAgent;
     });
@@ -131,9 +134,9 @@ void NewerVersions::RememberGift(const std::string& file, const Marks& old, cons
 }
 
 void NewerVersions::Save() {
-    if (!std::exchange(hasChanged, false)) return;
     std::string text;
     for (const Version& version : versions)
         text += ToLines(version);
-    ReplaceFile(GetList(), text);
+    if (std::exchange(hasChanged, false)) ReplaceFile(GetList(), text);
+    versions.clear();
 }
