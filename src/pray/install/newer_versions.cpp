@@ -134,9 +134,11 @@ void NewerVersions::RememberGift(const std::string& file, const Marks& old, cons
 }
 
 void NewerVersions::Save() {
-    std::string text;
-    for (const Version& version : versions)
-        text += ToLines(version);
-    if (std::exchange(hasChanged, false)) ReplaceFile(GetList(), text);
+    if (std::exchange(hasChanged, false)) {
+        std::string text;
+        for (const Version& version : versions)
+            text += ToLines(version);
+        ReplaceFile(GetList(), text);
+    }
     versions.clear();
 }
