@@ -251,11 +251,10 @@ void MainLoop::UpdateDisplay() {
     constexpr std::uint64_t settled = 200;
     if (appRequests.resizeTime != 0 && SDL_GetTicks() - appRequests.resizeTime >= settled) {
         appRequests.resizeTime = 0;
-        appRequests.refreshView = true;
         MainCamera& camera = MainCamera::Instance();
         if (!camera.disabled) {
             engine.OnWindowResized(appRequests.newWidth, appRequests.newHeight);
-            camera.UpdateView(!gameTime.running);
+            camera.UpdateView(!gameTime.running || !appRequests.displayRendering);
         }
     }
     if (appRequests.toggleFullScreen) {

@@ -61,11 +61,10 @@ void App::UpdateWindowTitle() {
 
 void App::ToggleFullScreen() {
     if (DisplayEngine::Instance().ToggleFullscreen()) {
-        TellWindowResized();
+        appRequests.refreshView = true;
     } else {
         appRequests.displaySettingsError = true;
     }
-    appRequests.refreshView = true;
 }
 
 void App::NextDisplayResolution() {

@@ -46,9 +46,8 @@ void CarryOutDisplayRequests() {
     if (std::exchange(appRequests.windowMoved, false) && !camera.disabled)
         DisplayEngine::Instance().PersistWindowGeometry();
     const bool isLeaving = !appRequests.pendingWorldName.empty();
-    if (!isLeaving && appRequests.refreshView) {
-        camera.UpdateInterfaceSize();
-        appRequests.refreshView = false;  // a new size has asked for it once more
+    camera.UpdateInterfaceSize();  // asks for the rest when it has changed
+    if (!isLeaving && std::exchange(appRequests.refreshView, false)) {
         // Unless nothing is drawn otherwise, the next frame shows it, when scripts have followed.
         camera.UpdateView(!appRequests.displayRendering);
         App::TellWindowResized();

@@ -100,11 +100,14 @@ TEST(Online, GamesTalkAndWatchEachOther) {
     ann.Ask("net: writ \"2+0\" \"garden\" 1003 \" hello \" 42");
     EXPECT_EQ(ben.Await("outs game \"heard\"", "1+0 hello 42\n"), "1+0 hello 42\n");
 
+    const std::string countUsers = "net: stat va00 va01 va02 va03 outv va01";
+    ann.Ask(countUsers);  // and doesn't wait for the answer
     ben.Ask("net: line 0");
     EXPECT_EQ(ann.Await("outs game \"friend\"", "2+0 off\n"), "2+0 off\n");
     service.DropLines();
     // The first time was when the world began.
     EXPECT_EQ(ann.Await("outv game \"net offline\"", "2\n"), "2\n");
+    EXPECT_EQ(ann.Ask(countUsers), "0\n");
 }
 
 // The next script to ask gets an answer of its own.

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <thread>
 
 #include "display/display_fixture.h"
 #include "platform/named_objects.h"
@@ -65,6 +67,16 @@ TEST(Program, TicksAtOnceInAWindowOfANewSize) {
     const std::string width = game.Ask("buzz 1000000 outv wndw");
     game.Ask("wdow");
     EXPECT_TRUE(Await([&] { return game.Ask("outv wndw") != width; }));
+}
+
+TEST(Program, TellsAgentsOnceOfEachNewSize) {
+    GameWithRoom game(
+        "new: simp 2 9 9 \"ball\" 1 0 1\nscrp 2 9 9 123\naddv game \"told\" 1\nendm\n");
+    for (const std::string change : {"wdow", "uisc 2.0"}) {
+        game.Ask("setv game \"told\" 0 " + change);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));  // the window settles
+        EXPECT_EQ("1\n", game.Ask("outv game \"told\"")) << change;
+    }
 }
 
 TEST(Program, ExplainsItselfInPlaceOfAGameOfThatName) {

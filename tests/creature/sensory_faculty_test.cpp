@@ -84,12 +84,14 @@ TEST_F(SensoryFacultyTest, TellsTheBrainHowThingsStand) {
     EXPECT_EQ(GetInput(creature, "driv", 10), 0.75f) << "nothing was added";
     EXPECT_EQ(creature.GetBiochemistry().levels[170], 0);
 
+    creature.MoveTo({200, 501 - creature.GetHeight()});  // on the floor
     creature.GetLifeFaculty().SetState(LifeFaculty::alert);
     for (const auto& [seen, isOfOtherSex] : {std::pair{&rival, 0}, {&mate, 1}}) {
         creature.SetItAgent(seen);
         senses.Update();
         EXPECT_EQ(GetInput(creature, "detl", 7), isOfOtherSex);
     }
+    EXPECT_FLOAT_EQ(creature.GetBiochemistry().levels[170], 0.2f) << "it smells its own room";
 }
 
 // Which of several balls stands for all of them. They are named by their x; the newest comes first.

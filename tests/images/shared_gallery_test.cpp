@@ -180,7 +180,9 @@ TEST_F(SharedGalleryTest, KeepsAFileThatCannotBeReplaced) {
         EXPECT_EQ(pixels[0], 0xFF0000FF) << name;
     }
     ASSERT_EQ(appRequests.imageConversionFailures.size(), 1u);
-    EXPECT_NE(appRequests.imageConversionFailures[0].find("Failed to copy '"), std::string::npos);
+    const std::string failure = appRequests.imageConversionFailures[0];
+    EXPECT_TRUE(failure.starts_with("Failed to copy '")) << failure;
+    EXPECT_TRUE(failure.ends_with("  System error (21): Is a directory")) << failure;
     appRequests.imageConversionFailures.clear();
 }
 

@@ -125,10 +125,8 @@ void NetManager::ReduceWhoseWanted(const std::function<void(AgentSetRegister&)>&
 
 std::optional<std::string> NetManager::AskSlowly(PacketType question, UserId user,
                                                  std::int32_t extra) {
-    if (!client.IsOnline()) {
-        questions.clear();  // also the answers that nobody has fetched
-        return "";
-    }
+    // Of what came through a line that is closed, only names are still true.
+    if (!client.IsOnline() && question != PacketType::NicknameQuery) return "";
     const auto key = std::make_pair(question, user);
     const auto found = questions.find(key);
     if (found == questions.end()) {

@@ -203,8 +203,8 @@ std::int32_t AgentHandlers::IntegerRV_SPCS(VEXOMachine& machine) {
 }
 
 HELP(AgentHandlers, Command_PLNE) =
-    "Sets the plane of @#TARG@: agents with a higher plane are in front.  The other parts of a "
-    "compound agent keep the planes that they were made with, which are relative to it.";
+    "Sets the plane of @#TARG@: agents with a higher plane are in front.  All parts of a compound "
+    "agent follow it; nothing happens while another @#PART@ than 0 is chosen.";
 void AgentHandlers::Command_PLNE(VEXOMachine& machine) {
     const Target target(machine);
     const std::int32_t plane = machine.FetchInteger();

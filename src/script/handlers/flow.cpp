@@ -121,7 +121,7 @@ void GeneralHandlers::Command_ESEE(VEXOMachine& machine) {
 
 HELP(GeneralHandlers, Command_ETCH) =
     "As @#ENUM@, but goes through the agents that @#OWNR@ touches, or @#TARG@ when there is no "
-    "OWNR: those whose bounding boxes overlap its own.  See also @#TTAR@ and @#TOUC@.";
+    "OWNR: those whose bounding boxes overlap its own, and itself.  See also @#TTAR@ and @#TOUC@.";
 void GeneralHandlers::Command_ETCH(VEXOMachine& machine) {
     const std::int32_t next = machine.FetchJump();
     const AgentHandle viewer = RequireViewer(machine);

@@ -112,7 +112,8 @@ void AgentHandlers::Command_CABW(VEXOMachine& machine) {
 
 HELP(AgentHandlers, Command_CABV) =
     "Sets the room in which the passengers of the vehicle @#TARG@ are, wherever the vehicle goes: "
-    "they smell what is there.  With -1, which a new vehicle has, it is the room that they pass.";
+    "@#ROOM@ returns it, and it takes up what they @#EMIT@.  They smell the room that they pass.  "
+    "With -1, which a new vehicle has, that is their room.";
 void AgentHandlers::Command_CABV(VEXOMachine& machine) {
     const std::int32_t room = machine.FetchInteger();
     RequireTargetVehicle(machine).cabinRoom = room;
