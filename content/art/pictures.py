@@ -444,12 +444,12 @@ def welcome():
                                      ("The paw", "finds a mirl, and tells what it needs"),
                                      ("Alt+Enter", "full screen"),
                                      ("Escape", "closes this board, or saves and ends the game")]):
-        art += line(99 + i * 24, how, what)
-    art += rule(280) + line(302, "Write to them", "come, eat, push, rest. Well done: yes. Don\u2019t: no")
-    art += line(325, "Any other word", "names what they look at, such as: ball")
-    art += line(348, "\u201cme oof\u201d, \u201cme ow\u201d", "I need something! Write what: hungry, tired")
-    art += line(371, "\u201cbibble flip\u201d", "I do something. Soon it uses your words")
-    art += rule(380) + (f'<text x="320" y="397" font-size="14" font-style="italic" text-anchor="middle" {BOOK_TYPE}>'
+        art += line(98 + i * 23, how, what)
+    art += rule(270) + line(293, "Write to them", "come, eat, push, rest. Well done: yes. Don\u2019t: no")
+    art += line(316, "Any other word", "names what they look at, such as: ball")
+    art += line(339, "\u201cme oof\u201d, \u201cme ow\u201d", "I need something! Write what: hungry, tired")
+    art += line(362, "\u201cbibble flip\u201d", "I do something. Soon it uses your words")
+    art += rule(373) + (f'<text x="320" y="394" font-size="14" font-style="italic" text-anchor="middle" {BOOK_TYPE}>'
                         'Click here and meet the mirls. The question mark brings this board back.</text>')
     return [sign(640, 432, art)]
 

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cstdio>
-#include <filesystem>
 #include <iostream>
 #include <iterator>
 #include <optional>
@@ -20,8 +19,8 @@ constexpr char help[] =
     "  vexo                    the same with the script on standard input\n"
     "  vexo scrp F G S E       installs the script on standard input for event E of the agents\n"
     "                          of family F, genus G and species S\n"
-    "  -g NAME                 (first) picks the game by its name, where several run and this\n"
-    "                          is the folder of none\n"
+    "  -g NAME                 (first) picks the game by its name. Without it, the game of this\n"
+    "                          folder answers, or the only one that runs\n"
     "\n"
     "  vexo help               lists all commands; vexo 'mann \"new: simp\"' explains one, and\n"
     "                          vexo 'apro \"sound\"' finds those that have to do with a word\n"
@@ -67,20 +66,15 @@ std::string RequestFrom(const std::vector<std::string>& words) {
     return request;
 }
 
-// Of several, the one that runs in this folder.
+// Of several, the one in whose folder this was called.
 std::string FindRunningGame() {
     const std::vector<std::string> games = SharedMemory::FindOwned("_mem");
     if (games.size() == 1) return games[0];
     if (games.empty()) throw Failure{"No game is running."};
-    std::string text = "Several games are running. Pick one with -g:";
+    std::string text = "Several games are running, and none in this folder. Pick one with -g:";
     for (const std::string& game : games) {
         RequestBlock block;
-        std::error_code error;
-        if (block.Open(game) &&
-            std::filesystem::equivalent(
-                "/proc/" + std::to_string(block.GetHeader().process) + "/cwd", ".", error)) {
-            return game;
-        }
+        if (block.Open(game) && WorksAround(block.GetHeader().process)) return game;
         text += "\n  " + game;
     }
     throw Failure{text};

@@ -180,7 +180,7 @@ TEST(People, TravelByBalloon) {
         const auto leadThere = [&](const std::string& who = "rtar 4 1 0") {
             world.Ask(who + " motr 0 mesg writ targ 13");
             world.Tick(second / 2);
-            world.Ask(who + " mvsf 1590 900 mesg writ targ 14");
+            world.Ask(who + " mvsf 1650 900 mesg writ targ 14");
             world.Tick(second / 4);
         };
         EXPECT_EQ("10", click()) << "whoever passes by stays";
@@ -206,7 +206,9 @@ TEST(People, TravelByBalloon) {
         world.Ask("pray refr");
         EXPECT_EQ("11", click()) << "nobody is in that file";
         std::filesystem::remove(world.game.Path("My Vivarions/0.creature"));
-        EXPECT_EQ("0", world.Ask("rtar 4 1 0 outv aslp motr 0 mvsf 1590 900"));
+        EXPECT_EQ("01", world.Ask("rtar 4 1 0 outv aslp motr 0 seta va00 targ "
+                                  "rtar 3 4 1 outv touc targ va00"))
+            << "he stands at the basket, awake";
         world.Tick(second / 4);
         EXPECT_EQ("10", click()) << "whoever has just come stays";
         // The player keeps a copy of the file there.

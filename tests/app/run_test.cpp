@@ -137,11 +137,12 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
     EXPECT_EQ("1\n", game.CallVexo({}, "\xEF\xBB\xBFoutv 1"));
     // One foreign sign garbles no others.
     EXPECT_EQ("\xe9 - l\n", game.CallVexo({"outs \"é – ł\""}));
+    // Of several games, it takes the one in whose folder it is called.
     RunningGame other;
     other.Start();
-    game.program = VexoProgram();
-    EXPECT_EQ(0, game.RunToEnd({"outs gnam"})) << "of several games, it takes that of its folder";
-    EXPECT_EQ(game.name + "\n", game.GetOutput());
+    const std::string call = "cd '" + other.Path("Images") + "' && " + VexoProgram() + " outs gnam";
+    EXPECT_EQ(0, std::system((call + " >answer").c_str()));
+    EXPECT_EQ(other.name + "\n", other.Read("Images/answer"));
 }
 
 // A gift may say what a newer version of the game says as well. One of former times lies among the
