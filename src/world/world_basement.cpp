@@ -172,6 +172,16 @@ void World::RestoreFromBasement() {
 }
 
 void World::MoveToAttic() {
+    // One life may have given up a photograph that another has, or that it has again itself.
+    std::set<std::string> photographs;
+    for (std::string life; !(life = histories.NextMoniker(life)).empty();)
+        for (const LifeEvent& event : histories.FindHistory(life)->events)
+            photographs.insert(LowerCased(event.photo));
+    std::erase_if(filesForAttic, [&](const FilePath& file) {
+        const auto [kind, name] = KeyOf(file);
+        return kind == DirectoryKind::Images &&
+               photographs.contains(name.substr(0, name.rfind('.')));
+    });
     std::vector<FilePath> later = std::exchange(filesGivenUp, {});
     std::vector<FilePath> now;
     for (const FilePath& file : filesForAttic)
