@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -156,12 +157,15 @@ public:
     static std::string GetAtticDirectory();
     static std::string GetBasementDirectory();
     static std::string GetPorchDirectory();
+    // Names of the files in the porch whose creatures this world has, each once more for every load
+    // since. After the first the backup may still need the file, and at the second it goes. Its
+    // name stays until neither the world nor its backup would take another file for it.
     std::vector<std::string> porchImports;
     // The moniker is empty when only a copy of the creature came in.
     void AddPorchImport(const std::string& file, const std::string& moniker);
-    // The creature has left again. Of the two files, only the new one may come back, unless a saved
-    // world counts on the other.
-    void DropPorchImport(const std::string& moniker);
+    // The creature has left, perhaps again. Of the two files, only the new one may come back then,
+    // unless a saved world counts on the other.
+    void MarkDeparted(const std::string& moniker);
 
     // ---- Looks ----------------------------------------------------------------------------------
 
@@ -248,6 +252,7 @@ private:
     std::vector<FilePath> filesCreated;
     std::map<std::string, std::string> unsavedImports;  // files in the porch, by moniker
     std::map<std::string, std::string> importsInSave;   // which are unsaved again if it fails
-    std::vector<FilePath> filesToFlush;                 // by the next save
-    std::size_t filesInSave = 0;  // those of them that the running save flushes
+    std::set<std::string> leftSinceLoad;  // monikers, without those of unsaved imports
+    std::vector<FilePath> filesToFlush;   // by the next save
+    std::size_t filesInSave = 0;          // those of them that the running save flushes
 };

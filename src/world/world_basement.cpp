@@ -172,6 +172,16 @@ void World::RestoreFromBasement() {
 }
 
 void World::MoveToAttic() {
+    // One life may have given up a photograph that another has, or that it has again itself.
+    std::set<std::string> photographs;
+    for (std::string life; !(life = histories.NextMoniker(life)).empty();)
+        for (const LifeEvent& event : histories.FindHistory(life)->events)
+            photographs.insert(LowerCased(event.photo));
+    std::erase_if(filesForAttic, [&](const FilePath& file) {
+        const auto [kind, name] = KeyOf(file);
+        return kind == DirectoryKind::Images &&
+               photographs.contains(name.substr(0, name.rfind('.')));
+    });
     std::vector<FilePath> later = std::exchange(filesGivenUp, {});
     std::vector<FilePath> now;
     for (const FilePath& file : filesForAttic)
@@ -181,13 +191,17 @@ void World::MoveToAttic() {
 }
 
 void World::AddPorchImport(const std::string& file, const std::string& moniker) {
-    porchImports.push_back(file);
+    // The backup has who has left since the load: it needs the file as little as after another.
+    porchImports.insert(porchImports.end(), leftSinceLoad.contains(moniker) ? 2 : 1, file);
     if (!moniker.empty()) unsavedImports[moniker] = file;
 }
 
-void World::DropPorchImport(const std::string& moniker) {
+void World::MarkDeparted(const std::string& moniker) {
     const auto import = unsavedImports.extract(moniker);
-    if (import.empty()) return;
+    if (import.empty()) {
+        leftSinceLoad.insert(moniker);
+        return;
+    }
     DeleteOneFile(GetPorchDirectory() + import.mapped());
     std::erase(porchImports, import.mapped());
 }
@@ -197,21 +211,17 @@ void World::DropPorchImport(const std::string& moniker) {
 void World::ImportFromPorch() {
     const std::string porch = GetPorchDirectory();
     const std::string& exports = DirectoryManager::GetHome(DirectoryKind::ExportedCreatures);
-    // The backup is one save older and may not know of an import yet: so its file goes at the
-    // second load, when the list also has it with this sign.
-    const std::string again = "+";
-    const auto isListed = [&](const std::string& name) {
-        return std::ranges::find(porchImports, name) != porchImports.end();
-    };
-    std::vector<std::string> staying;
+    std::map<std::string, int> timesListed;
+    for (const std::string& file : std::exchange(porchImports, {}))
+        ++timesListed[file];
+    for (const auto& [file, times] : timesListed)
+        if (times < 4) porchImports.insert(porchImports.end(), times + 1, file);
     for (const char* pattern : {"*.creature", "*.qvcreature", "*.warp"}) {
         std::vector<std::string> names;
         FileList::Gather(porch, names, pattern);
         for (const std::string& file : names) {
-            if (isListed(file) && !isListed(again + file)) {
-                staying.insert(staying.end(), {file, again + file});
-                continue;
-            }
+            const int times = timesListed[file];
+            if (times == 1) continue;
             std::string home = exports, name = file;
             if (file.ends_with(".warp")) {
                 const std::string inbox = FindInboxOf(porch + file);
@@ -221,7 +231,7 @@ void World::ImportFromPorch() {
                     home = inbox;
                 }
             }
-            if (isListed(file) || HaveSameContent(porch + file, home + name)) {
+            if (times == 2 || HaveSameContent(porch + file, home + name)) {
                 DeleteOneFile(porch + file);
             } else {
                 // What can't be put back stays here for the next load.
@@ -229,5 +239,4 @@ void World::ImportFromPorch() {
             }
         }
     }
-    porchImports = std::move(staying);
 }

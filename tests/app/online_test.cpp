@@ -214,9 +214,13 @@ TEST(Online, ABackupBringsNobodyBackWhoHasLeft) {
     EXPECT_EQ(ben.CountFiles("ben/Warp In"), 0);
 }
 
-// The backup may know that she was here, or that she was away.
+// In one place: either the backup has her, or the file in which she came waits for it.
 TEST(Online, ABackupKeepsWhoHasComeHome) {
-    for (const bool isSavedMeanwhile : {false, true}) {
+    const struct {
+        const char* beforeRestart;  // while she is away
+        const char* hereAndWaiting;
+    } cases[] = {{nullptr, "10\n"}, {"", "10\n"}, {"save ", "01\n"}};
+    for (const auto& [beforeRestart, hereAndWaiting] : cases) {
         StandInService service;
         Player ann(service), ben(service);
         ben.LogIn("Ben");
@@ -230,15 +234,15 @@ TEST(Online, ABackupKeepsWhoHasComeHome) {
             EXPECT_EQ(to.Ask("outv pray impo pray fore \"WARP\" \"\" 1 0"), "0\n");
         };
         send(ann, ben, "1+0");
-        if (isSavedMeanwhile) {
-            ann.StartAgain("save ");
+        if (beforeRestart) {
+            ann.StartAgain(beforeRestart);
             ann.LogIn("Ann");
         }
         send(ben, ann, "2+0");
         ann.StartAgain("save ");
         ann.StartAgain("", true);
-        EXPECT_EQ(ann.Ask("outv totl 4 0 0 pray refr outv pray coun \"WARP\""),
-                  isSavedMeanwhile ? "01\n" : "10\n");
+        ann.LogIn("Ann");
+        EXPECT_EQ(ann.Ask("outv totl 4 0 0 pray refr outv pray coun \"WARP\""), hereAndWaiting);
     }
 }
 

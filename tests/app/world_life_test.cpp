@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "support/await.h"
-#include "support/running_game.h"
+#include "support/game_with_room.h"
 
 namespace {
 
@@ -57,6 +57,23 @@ TEST(WorldLife, ComesBackToADiskThatLostIt) {
     EXPECT_EQ(0, game.End(0)) << game.GetOutput();
     game.Enter();
     EXPECT_EQ(5, game.GetCount());
+}
+
+// Each time its file has the same name.
+TEST(WorldLife, ACrashLosesNobodyWhoIsBackAgain) {
+    GameWithRoom game;
+    const std::string leave = "rtar 4 0 0 outv pray expo \"\" ";
+    const std::string comeBack = "pray refr outv pray impo pray fore \"EXPC\" \"\" 1 0 ";
+    game.Ask("gene load pntr 1 \"mirl coral\" new: crea 4 pntr 1 1 1 attr 192 born mvft 300 400");
+    EXPECT_EQ(game.Ask(leave + comeBack + "save"), "00\n");
+    EXPECT_TRUE(Await([&] { return game.Has("My Worlds/Startup/SpaceAndAllThatIsOutThere"); }));
+    EXPECT_EQ(game.Ask(leave + "save quit"), "0\n");
+    EXPECT_EQ(game.End(0), 0);
+    game.Start();
+    EXPECT_EQ(game.Ask(comeBack), "0\n");
+    game.End(SIGKILL);
+    game.Start();
+    EXPECT_EQ(game.Ask(comeBack + "outv totl 4 0 0"), "01\n");
 }
 
 // What is asked for with a save would lose what can't be saved.

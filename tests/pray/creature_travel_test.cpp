@@ -100,7 +100,7 @@ TEST_F(CreatureTravel, LeavesAndComesBackAsItself) {
     });
     EXPECT_FALSE(game.Has(file));
     EXPECT_EQ(game.Read("My Worlds/Home/Porch/Spöt_001_fern.creature"), left);
-    EXPECT_EQ(world.porchImports, std::vector<std::string>{"Sp\xF6t_001_fern.creature"});
+    EXPECT_EQ(world.porchImports, std::vector<std::string>(2, "Sp\xF6t_001_fern.creature"));
     EXPECT_FALSE(world.KeepFile(Genome::FilePathFromMoniker("001-fern"))) << "it is given up";
     Tick(20);
 }

@@ -1,5 +1,4 @@
 #include "foundation/game_time.h"
-#include "images/picture_names.h"
 #include "script/agent_command_test.h"
 
 namespace {
@@ -50,15 +49,6 @@ TEST_F(LifeHistoryCommandTest, TellAboutCreatures) {
          "fernmossfernmossfernmoss"},
         {"hist wipe \"fern\" hist wipe \"nobody\" hist wipe \"\" outs hist next \"\"", "moss"},
     });
-}
-
-// Else the picture of a life would leave the world's folder, and its creature could no longer
-// travel.
-TEST_F(LifeHistoryCommandTest, KeepAPhotographThatIsSetAgain) {
-    game.Write("Images/photo.s16", "");
-    const std::string set = "hist foto \"fern\" 0 \"photo\" ";
-    CheckScripts({{"hist evnt \"fern\" 2 \"\" \"\" " + set + set, ""}});
-    EXPECT_FALSE(world.KeepFile(FindPhotograph("photo"))) << "it was given up";
 }
 
 // An egg keeps the history of its genome.

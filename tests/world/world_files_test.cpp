@@ -362,6 +362,9 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
     world->MarkFileForBasement(make("again.s16"));
     DeleteOneFile(File("Images/again.s16"));
     make("again.s32");
+    // This one is in a life, whoever has given it up.
+    world->GetHistories().GetCreatureHistory("fern").events.emplace_back().photo = "Portrait";
+    world->MarkFileForBasement(make("portrait.s16"));
     ASSERT_TRUE(world->Save());
     for (int load = 0; load < 2; ++load) {
         EXPECT_TRUE(game.Has(File("Images/kept.s16")));
@@ -370,6 +373,7 @@ TEST_F(WorldFiles, FilesFollowTheSavedState) {
     }
     EXPECT_TRUE(game.Has(File("Attic/kept.s16")));
     EXPECT_TRUE(game.Has(File("Images/again.s32")));
+    EXPECT_TRUE(game.Has(File("Images/portrait.s16")));
 }
 
 // A long session makes thousands of genomes, and lists them in several files.

@@ -62,6 +62,7 @@ bool TakeOut(const Travellers& travellers) {
     if (!creature.IsLive() || !IsOlder(histories.GetCreatureHistory(moniker), travellers.front()))
         return false;
     AgentManager::Instance().KillAgent(creature);
+    World::Current()->MarkDeparted(moniker);
     for (const CreatureHistory& history : travellers)
         histories.GetCreatureHistory(history.moniker) = history;
     FlightRecorder::Log(FlightRecorder::Network, "dodurovid: %s has left since the world was saved",

@@ -220,7 +220,7 @@ ExportResult ExportCreature(Creature& creature, const CreatureExport& order) {
         throw;
     }
     departure.Complete();
-    World::Current()->DropPorchImport(monikers.front());
+    World::Current()->MarkDeparted(monikers.front());
     if (order.byItself) {
         creature.ports.DisconnectAll();
         creature.markedForDeath = true;

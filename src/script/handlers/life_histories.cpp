@@ -3,7 +3,6 @@
 #include "creature/linguistic_faculty.h"
 #include "foundation/game_time.h"
 #include "heredity/history.h"
-#include "images/picture_names.h"
 #include "script/handlers/handlers.h"
 #include "script/vexo_machine.h"
 #include "world/world.h"
@@ -112,7 +111,6 @@ void HistoryHandlers::Command_HIST_FOTO(VEXOMachine& machine) {
     LifeEvent& changed = event.Get();
     changed.GiveUpPhoto();
     changed.photo = std::move(photo);
-    if (!changed.photo.empty()) World::Current()->KeepFile(FindPhotograph(changed.photo));
 }
 
 // ---- Events -------------------------------------------------------------------------------------

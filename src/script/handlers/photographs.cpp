@@ -89,9 +89,7 @@ bool WritePhotograph16(const std::string& path, const std::vector<std::uint16_t>
 
 // A photograph takes the place of an older one of its name, also of one in the other colours.
 void DropPhotograph(const std::string& name, PictureCodec codec) {
-    const FilePath file = MakePhotographPath(name, codec);
-    World::Current()->KeepFile(file);  // or the newer one goes where that was to go
-    DeleteOneFile(file.GetPlaceInWorld());
+    DeleteOneFile(MakePhotographPath(name, codec).GetPlaceInWorld());
 }
 
 // In the world's journal, with the extension that the picture's kind has.
