@@ -14,7 +14,11 @@ std::string NameAmongUsers(const std::string& game) {
 }  // namespace
 
 bool RequestBlock::Create(const std::string& game) {
-    return CreateAs(game) || (!memory.IsTaken() && CreateAs(NameAmongUsers(game)));
+    bool isMade = CreateAs(game);
+    // Every vexo that looks for the game just now may have the memory for a moment, to remove it.
+    for (int tries = 0; tries < 10 && !isMade && memory.IsTaken(); ++tries)
+        isMade = CreateAs(game);
+    return isMade || (!memory.IsTaken() && CreateAs(NameAmongUsers(game)));
 }
 
 bool RequestBlock::Open(const std::string& game) {
@@ -50,8 +54,13 @@ bool RequestBlock::OpenAs(const std::string& game) {
         return true;
     }
     Close();
-    // Being the owner for a moment removes everything.
-    if (SharedMemory::Exists(game + "_mem") && CreateAs(game)) Close();
+    // Being the owner for a moment removes everything. It takes no room: a game that starts just
+    // now doesn't wait long for the name, and no other vexo takes this for a game.
+    if (SharedMemory::Exists(game + "_mem") && memory.Create(game + "_mem", 0)) {
+        for (const char* const signal : {"_mutex", "_request", "_result"})
+            NamedSignal().Create(game + signal, false);
+        memory.Close();
+    }
     return false;
 }
 

@@ -4,8 +4,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstring>
+#include <thread>
+#include <vector>
 
 namespace {
 
@@ -103,6 +106,26 @@ TEST(RequestBlock, ServesEachUserOfTheMachine) {
     int status = 0;
     waitpid(child, &status, 0);
     EXPECT_EQ(status, 0);
+}
+
+// Each of them removes what it takes for a left-over.
+TEST(RequestBlock, CanBeMadeWhileToolsLookForIt) {
+    const std::string game = OwnName();
+    std::atomic<bool> isOver = false;
+    std::vector<std::thread> tools;
+    for (int i = 0; i < 8; ++i) {
+        tools.emplace_back([&] {
+            while (!isOver)
+                RequestBlock().Open(game);
+        });
+    }
+    int made = 0;
+    for (int i = 0; i < 20; ++i)
+        made += RequestBlock().Create(game);
+    isOver = true;
+    for (std::thread& tool : tools)
+        tool.join();
+    EXPECT_EQ(made, 20);
 }
 
 // By the next vexo or the next engine. Who still waits for the dead one must not take another for
