@@ -14,11 +14,12 @@ std::string NameAmongUsers(const std::string& game) {
 }  // namespace
 
 bool RequestBlock::Create(const std::string& game) {
-    bool isMade = CreateAs(game);
     // Every vexo that looks for the game just now may have the memory for a moment, to remove it.
-    for (int tries = 0; tries < 10 && !isMade && memory.IsTaken(); ++tries)
-        isMade = CreateAs(game);
-    return isMade || (!memory.IsTaken() && CreateAs(NameAmongUsers(game)));
+    int tries = 0;
+    do {
+        if (CreateAs(game) || (!memory.IsTaken() && CreateAs(NameAmongUsers(game)))) return true;
+    } while (memory.IsTaken() && ++tries < 10);
+    return false;
 }
 
 bool RequestBlock::Open(const std::string& game) {
