@@ -1,6 +1,5 @@
 // Files that a world has made or given up outside its archive.
 
-#include <algorithm>
 #include <fstream>
 #include <set>
 #include <utility>

@@ -1,6 +1,5 @@
 #include "pray/install/newer_versions.h"
 
-#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <sstream>
