@@ -7,8 +7,8 @@
 #include "foundation/error_message.h"
 #include "heredity/genome_store.h"
 #include "heredity/history.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 #include "world/world.h"
 
 namespace {

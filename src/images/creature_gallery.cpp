@@ -13,8 +13,8 @@
 #include "images/pixel.h"
 #include "images/shared_gallery.h"
 #include "images/sprite_formats.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 #include "platform/system_text.h"
 
 namespace {

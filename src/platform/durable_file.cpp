@@ -9,8 +9,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 
 namespace {
 

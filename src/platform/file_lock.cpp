@@ -7,8 +7,8 @@
 
 #include <cerrno>
 
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 
 namespace {
 

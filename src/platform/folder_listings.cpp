@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <utility>
 
-#include "platform/folder_changes.h"
+#include "platform/system_files.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include <system_error>
 #include <utility>
 
-#include "platform/folder_changes.h"
 #include "platform/path_finder.h"
 #include "platform/raw_file.h"
+#include "platform/system_files.h"
 #include "platform/system_text.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 
 bool MakePrivateFile(std::string_view name, std::string_view content) {
     const std::string path = ResolvePath(name);

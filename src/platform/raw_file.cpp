@@ -7,8 +7,8 @@
 
 #include <cerrno>
 
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 
 std::FILE* OpenInPlace(std::string_view name, bool toWrite, std::uint64_t& size) {
     const std::string path = ResolvePath(name);

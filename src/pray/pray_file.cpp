@@ -12,8 +12,8 @@
 #include "foundation/numbers.h"
 #include "foundation/strings.h"
 #include "platform/durable_file.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "foundation/file_path.h"
 #include "foundation/log.h"
 #include "foundation/strings.h"
-#include "platform/folder_changes.h"
+#include "platform/system_files.h"
 
 PrayManager& PrayManager::Instance() {
     static PrayManager manager;

@@ -9,8 +9,8 @@
 #include "foundation/strings.h"
 #include "images/shared_gallery.h"
 #include "platform/durable_file.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 #include "world/warp_in.h"
 #include "world/world.h"
 

@@ -7,8 +7,8 @@
 #include "foundation/crash_handler.h"
 #include "foundation/exception.h"
 #include "platform/durable_file.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 #include "world/world.h"
 
 void WorldSnapshot::Store() const {

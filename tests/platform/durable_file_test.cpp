@@ -9,8 +9,8 @@
 
 #include <functional>
 
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 #include "support/failing_calls.h"
 #include "support/temporary_folder.h"
 

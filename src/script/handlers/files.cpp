@@ -3,8 +3,8 @@
 
 #include "foundation/file_path.h"
 #include "foundation/strings.h"
-#include "platform/folder_changes.h"
 #include "platform/paths.h"
+#include "platform/system_files.h"
 #include "pray/install/dependency_scan.h"
 #include "script/handlers/handlers.h"
 #include "script/handlers/journal.h"

@@ -1,4 +1,4 @@
-#include "platform/folder_changes.h"
+#include "platform/system_files.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

@@ -4,11 +4,12 @@
 #include <fstream>
 #include <string>
 
-// Everything that makes, renames or removes a file of the game goes through here. Listings of
-// folders are kept (folder_listings.h) until the folder's time stamp changes, and that needn't tell
-// of what happens within a second or two, or on a server with a clock of its own. So this program's
-// own changes are counted. Paths are those that the system knows; failures are told by errno. Any
-// thread may call.
+// Files by the names that the system knows. Everything that opens, makes, renames or removes a file
+// of the game goes through here. Failures are told by errno, and any thread may call.
+//
+// Listings of folders are kept (folder_listings.h) until the folder's time stamp changes, and that
+// needn't tell of what happens within a second or two, or on a server with a clock of its own. So
+// this program's own changes are counted.
 
 // No game has a larger file that is read or copied as a whole. But in a friend's world one may be
 // so large on paper, and would fill the memory or the disk.
