@@ -74,8 +74,10 @@ TEST(Program, TellsAgentsOnceOfEachNewSize) {
         "new: simp 2 9 9 \"ball\" 1 0 1\nscrp 2 9 9 123\naddv game \"told\" 1\nendm\n");
     for (const std::string change : {"wdow", "uisc 2.0"}) {
         game.Ask("setv game \"told\" 0 " + change);
-        std::this_thread::sleep_for(std::chrono::milliseconds(500));  // the window settles
-        EXPECT_EQ("1\n", game.Ask("outv game \"told\"")) << change;
+        const auto count = [&] { return game.Ask("outv game \"told\""); };
+        EXPECT_TRUE(Await([&] { return count() != "0\n"; })) << change;
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));  // the window settles
+        EXPECT_EQ("1\n", count()) << change;
     }
 }
 
