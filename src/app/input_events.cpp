@@ -154,6 +154,8 @@ void HandleWheel(const SDL_MouseWheelEvent& event) {
         } else {
             MainCamera::Instance().ZoomBy(std::pow(zoomStep, amount), int(position.x),
                                           int(position.y));
+            // Else it would be rounded down once more with each notch.
+            inputEventQueue.SetMousePosition(ViewPosition(event.mouse_x, event.mouse_y));
         }
     } else if (vertical != 0 || horizontal != 0) {
         constexpr float notch = 120;

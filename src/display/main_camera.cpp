@@ -225,14 +225,16 @@ bool MainCamera::IsOnScreen(Point corner, Point size) const {
 
 Point MainCamera::GetViewSize() const {
     const DisplayEngine& engine = DisplayEngine::Instance();
-    const float factor = engine.GetZoom() / engine.GetInterfaceScale();
-    const auto toInterface = [factor](int length) {
-        return static_cast<int>(static_cast<float>(length) * factor + 0.5f);
+    // At most zooms the last pixel of the world lies partly outside the window.
+    const auto toInterface = [&engine](int length, int window) {
+        const float seen =
+            std::min(static_cast<float>(length) * engine.GetZoom(), static_cast<float>(window));
+        return static_cast<int>(seen / engine.GetInterfaceScale() + 0.5f);
     };
     const Point size = GetScreenSize();
-    return {std::max(toInterface(size.x),
+    return {std::max(toInterface(size.x, engine.GetLogicalWidth()),
                      std::min(engine.GetInterfaceMinimumWidth(), engine.GetInterfaceWidth())),
-            std::max(toInterface(size.y),
+            std::max(toInterface(size.y, engine.GetLogicalHeight()),
                      std::min(engine.GetInterfaceMinimumHeight(), engine.GetInterfaceHeight()))};
 }
 

@@ -16,7 +16,7 @@ const DocTable& GameVariablesTable() {
             {"@engine_creature_pickup_status@", "Integer", "0",
              "What a right click on a creature does.  0 picks it up, 1 holds its hand.  2 picks it "
              "up while Shift is held, and holds its hand otherwise.  3 is like 2, but picks up "
-             "only creatures that may be selected, as the GAME variable Tessick tells."},
+             "only creatures of the genus 1, or all when the GAME variable Tessick is 1."},
             {"@engine_dumb_vivarions@", "Integer", "0", "1 stops creatures from babbling."},
             {"@engine_pointerCanCarryObjectsBetweenMetaRooms@", "Integer", "0",
              "With 0 the pointer drops what it carries when the camera follows an agent to another "

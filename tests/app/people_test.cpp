@@ -199,8 +199,11 @@ TEST(People, TravelByBalloon) {
         std::filesystem::remove(folder);
         std::filesystem::create_directory(folder);
         App::SaveWorld();
-        EXPECT_EQ("01", click());
+        world.Ask("rtar 3 4 1 mesg writ targ 0");
+        world.Tick(second / 4);
+        EXPECT_EQ("01", click()) << "a double click doesn't bring him back";
         App::DoLoadWorld("Vale");  // as after a power cut
+        world.Tick(second);
         EXPECT_EQ("0", world.Ask("outv totl 4 1 0")) << "nobody is in two places";
         world.game.Write("My Vivarions/0.creature", "PRAY" + PackPrayChunk("0", "EXPC", ""));
         world.Ask("pray refr");

@@ -355,6 +355,10 @@ TEST(Player, ReadsAllNews) {
         player.Ask(tell + "\"Mia has hatched\" 1 0 " + tell + "\"So it is\" 0 0");
         EXPECT_TRUE(player.WaitUntil("ptxt eq \"So it is\"", second, shown));
         player.Click(Queue::left);
+        player.Wait(second / 2);
+        EXPECT_EQ("1", player.Ask(shown + "doif ptxt eq \"So it is\" outv 1 endi"))
+            << "it answers a double click, too";
+        player.Click(Queue::left);
         EXPECT_TRUE(player.WaitUntil("ptxt eq \"Mia has hatched\"", second, shown));
     });
 }

@@ -120,6 +120,11 @@ TEST(StarterGame, CreaturesLearnWhatThePlayerSays) {
     };
     teach(1, "baba");
     teach(3, "ball");
+    // Seen from near, it has its name above it when there is no room below.
+    game.Ask("rtar 4 1 0 aslp 1 wzom 4.0 -1 -1 setv va00 posb subv va00 80 cmrp posx va00 0");
+    game.WaitUntil("post lt va01",
+                   "rtar 4 1 0 seta va00 targ setv va01 post rtar 2 1 14 "
+                   "mesg wrt+ targ 1001 va00 0 0 doif show eq 0 stop endi ");
     game.ExpectNoErrors();
 }
 

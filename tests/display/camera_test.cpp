@@ -1,5 +1,8 @@
 #include "display/camera.h"
 
+#include <SDL3/SDL.h>
+
+#include "app/input_events.h"
 #include "display/display_fixture.h"
 #include "display/draw_list.h"
 #include "display/input_event_queue.h"
@@ -174,6 +177,26 @@ TEST_F(CameraTest, ZoomsAboutThePointUnderTheMouse) {
     EXPECT_EQ(Camera().GetViewRect(), (Rect{4000, 1000, 5999, 1999}));
     Camera().ZoomTo(1, -1, -1);
     EXPECT_EQ(Camera().GetPosition(), (Point{4599, 1199}));
+}
+
+// The hand is where the mouse is, however long the player turns the wheel.
+TEST_F(CameraTest, ZoomsWithTheWheel) {
+    GoTo(hall, 4500, 1300);
+    SDL_Event key{}, wheel{};
+    key.type = SDL_EVENT_KEY_DOWN;
+    key.key.mod = SDL_KMOD_LCTRL;
+    HandleSDLEvent(key);
+    wheel.type = SDL_EVENT_MOUSE_WHEEL;
+    wheel.wheel.mouse_x = 470;
+    inputEventQueue.SetMousePosition({470, 0});
+    for (const float direction : {1.f, -1.f}) {
+        wheel.wheel.y = direction;
+        for (int notch = 0; notch < 6; ++notch)
+            HandleSDLEvent(wheel);
+    }
+    key.key.mod = SDL_KMOD_NONE;
+    HandleSDLEvent(key);
+    EXPECT_NEAR(470, inputEventQueue.GetMousePosition().x, 1);
 }
 
 TEST_F(CameraTest, KeepsTheOldPictureWhenTheNewOneIsMissing) {

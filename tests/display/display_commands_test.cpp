@@ -86,6 +86,7 @@ TEST_F(DisplayCommandTest, MoveTheMainCamera) {
         {"cmra 3500 3200 1 outv meta outs \" \" outv wndl", "1 3500"},
         {"meta 0 -1 -1 0 outv wndl", "600"},
         {"meta 7 0 0 0", "There is no such metaroom", failed},
+        {"wzom 3.0 -1 -1 outv wndw outs \" \" outv wndh", "800 600"},
         {"wzom 2.0 -1 -1 outv wzom outs \" \" outv cmrx outs \" \" outv wndw", "2.000000 1000 800"},
         // A view over the seam has no place any more when the seam is closed.
         {"wrap 0 1 cmra 1900 100 0 outv cmrx wrap 0 0 outv cmrx", "|2100|1799"},
