@@ -66,18 +66,24 @@ std::string RequestFrom(const std::vector<std::string>& words) {
     return request;
 }
 
-// Of several, the one in whose folder this was called.
+// Of several, the one in whose folder this was called. That may lie in the folder of another.
 std::string FindRunningGame() {
     const std::vector<std::string> games = SharedMemory::FindOwned("_mem");
     if (games.size() == 1) return games[0];
     if (games.empty()) throw Failure{"No game is running."};
     std::string text = "Several games are running, and none in this folder. Pick one with -g:";
+    std::string nearest, folder;
     for (const std::string& game : games) {
         RequestBlock block;
-        if (block.Open(game) && WorksAround(block.GetHeader().process)) return game;
+        const std::string around = block.Open(game) ? FolderAround(block.GetHeader().process) : "";
+        if (around.size() > folder.size()) {
+            nearest = game;
+            folder = around;
+        }
         text += "\n  " + game;
     }
-    throw Failure{text};
+    if (nearest.empty()) throw Failure{text};
+    return nearest;
 }
 
 // The result code of the answer.

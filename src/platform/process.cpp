@@ -140,11 +140,13 @@ void LetStackGrow() {
     setrlimit(RLIMIT_STACK, &limit);
 }
 
-bool WorksAround(unsigned process) {
+std::string FolderAround(unsigned process) {
     std::error_code error;
     const std::string link = "/proc/" + std::to_string(process) + "/cwd";
     const std::string folder = std::filesystem::read_symlink(link, error).string() + "/";
-    return !error && (std::filesystem::current_path(error).string() + "/").starts_with(folder);
+    const bool isAround =
+        !error && (std::filesystem::current_path(error).string() + "/").starts_with(folder);
+    return isAround ? folder : "";
 }
 
 void EndProcess(int exitCode) {

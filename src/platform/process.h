@@ -36,8 +36,8 @@ public:
 // long row, and each is saved and read inside the one before.
 void LetStackGrow();
 
-// Whether another program of this user works in the folder of this one, or above it.
-bool WorksAround(unsigned process);
+// The folder in which another program of this user works, if this one does, too, or below it.
+std::string FolderAround(unsigned process);
 
 // Ends the program at once, without any clean-up.
 [[noreturn]] void EndProcess(int exitCode);

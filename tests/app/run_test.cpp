@@ -8,6 +8,7 @@
 #include "display/display_fixture.h"
 #include "platform/named_objects.h"
 #include "support/await.h"
+#include "support/environment_scope.h"
 #include "support/game_with_room.h"
 
 TEST(Program, ServesRequestsUntilItIsToldToEnd) {
@@ -139,7 +140,8 @@ TEST(Program, AnswersRequestsWithTheirErrors) {
     EXPECT_EQ("1\n", game.CallVexo({}, "\xEF\xBB\xBFoutv 1"));
     // One foreign sign garbles no others.
     EXPECT_EQ("\xe9 - l\n", game.CallVexo({"outs \"é – ł\""}));
-    // Of several games, it takes the one in whose folder it is called.
+    // Of several games, it takes the one in whose folder it is called, though that lies in another.
+    const EnvironmentScope inside("TMPDIR", game.Path());
     RunningGame other;
     other.Start();
     const std::string call = "cd '" + other.Path("Images") + "' && " + VexoProgram() + " outs gnam";
