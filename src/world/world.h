@@ -163,8 +163,7 @@ public:
     std::vector<std::string> porchImports;
     // The moniker is empty when only a copy of the creature came in.
     void AddPorchImport(const std::string& file, const std::string& moniker);
-    // The creature has left, perhaps again. Of the two files, only the new one may come back then,
-    // unless a saved world counts on the other.
+    // The creature has left, perhaps again. Of the two files, only the new one may come back then.
     void MarkDeparted(const std::string& moniker);
 
     // ---- Looks ----------------------------------------------------------------------------------
@@ -250,9 +249,8 @@ private:
     std::vector<FilePath> filesGivenUp;
     std::vector<FilePath> filesForAttic;
     std::vector<FilePath> filesCreated;
-    std::map<std::string, std::string> unsavedImports;  // files in the porch, by moniker
-    std::map<std::string, std::string> importsInSave;   // which are unsaved again if it fails
-    std::set<std::string> leftSinceLoad;  // monikers, without those of unsaved imports
-    std::vector<FilePath> filesToFlush;   // by the next save
-    std::size_t filesInSave = 0;          // those of them that the running save flushes
+    std::map<std::string, std::string> cameSinceLoad;  // files in the porch, by moniker
+    std::set<std::string> leftSinceLoad;               // monikers, without those who came since
+    std::vector<FilePath> filesToFlush;                // by the next save
+    std::size_t filesInSave = 0;  // those of them that the running save flushes
 };

@@ -192,17 +192,16 @@ void World::MoveToAttic() {
 void World::AddPorchImport(const std::string& file, const std::string& moniker) {
     // The backup has who has left since the load: it needs the file as little as after another.
     porchImports.insert(porchImports.end(), leftSinceLoad.contains(moniker) ? 2 : 1, file);
-    if (!moniker.empty()) unsavedImports[moniker] = file;
+    if (!moniker.empty()) cameSinceLoad[moniker] = file;
 }
 
 void World::MarkDeparted(const std::string& moniker) {
-    const auto import = unsavedImports.extract(moniker);
+    const auto import = cameSinceLoad.extract(moniker);
     if (import.empty()) {
         leftSinceLoad.insert(moniker);
-        return;
+    } else {
+        DeleteOneFile(GetPorchDirectory() + import.mapped());
     }
-    DeleteOneFile(GetPorchDirectory() + import.mapped());
-    std::erase(porchImports, import.mapped());
 }
 
 // An import that was never saved gives its file back. Worlds come from other players too: only what

@@ -208,7 +208,6 @@ bool World::BeginSave() {
         VivarionsArchive archive(content, compatible ? VivarionsArchive::compatibleVersion
                                                      : VivarionsArchive::currentVersion);
         StartSaving(content);
-        importsInSave = std::exchange(unsavedImports, {});
         if (!Write(archive)) throw BasicException("World serialisation failed");
         archive.Finish();
     } catch (const std::exception& exception) {
@@ -249,7 +248,6 @@ bool World::FinishSave() {
         return GiveUpSave();
     }
     filesToFlush.erase(filesToFlush.begin(), filesToFlush.begin() + std::ptrdiff_t(filesInSave));
-    importsInSave.clear();
     keepReplacedAs.clear();
     return true;
 }
@@ -257,7 +255,6 @@ bool World::FinishSave() {
 // What the player asked for with the save would lose what couldn't be saved.
 bool World::GiveUpSave() {
     FlightRecorder::Log(FlightRecorder::Fatal, "World save failed for '%s'", name.c_str());
-    unsavedImports.merge(importsInSave);
     appRequests.quitRequested = false;
     appRequests.pendingWorldName.clear();
     return false;

@@ -142,7 +142,7 @@ TEST_F(CreatureTravel, NoLifeIsTooFullToLeave) {
     });
 }
 
-// However often it goes and comes, one file comes back when the world was never saved.
+// However often it goes and comes, one file comes back to a world, or to a backup, without it.
 TEST_F(CreatureTravel, LeavesOneFileInThePorch) {
     Hatch("001-fern");
     const auto travelTwice = [] {
@@ -159,9 +159,9 @@ TEST_F(CreatureTravel, LeavesOneFileInThePorch) {
     std::filesystem::remove(obstacle);
     travelTwice();
     EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 1u);
-    ASSERT_TRUE(world.Save());  // which counts on that file from now on
+    ASSERT_TRUE(world.Save());
     travelTwice();
-    EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 2u);
+    EXPECT_EQ(ListFolder("My Worlds/Home/Porch").size(), 1u);
 }
 
 TEST_F(CreatureTravel, CarriesItsChildAndItsTypeAlong) {
