@@ -142,23 +142,28 @@ void HandleText(std::string_view text) {
     }
 }
 
+// The mouse is there, in the window.
+void ZoomAbout(float x, float y, float factor) {
+    const Vector2 position = ViewPosition(x, y);
+    MainCamera::Instance().ZoomBy(factor, int(position.x), int(position.y));
+    // Else it would be rounded down once more with each step.
+    inputEventQueue.SetMousePosition(ViewPosition(x, y));
+}
+
 void HandleWheel(const SDL_MouseWheelEvent& event) {
     const float sign = event.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
     const float horizontal = event.x * sign, vertical = event.y * sign;
-    const Vector2 position = ViewPosition(event.mouse_x, event.mouse_y);
     if (With(SDL_KMOD_CTRL)) {
         const float amount = vertical != 0 ? vertical : horizontal;
         if (amount == 0) return;
         if (With(SDL_KMOD_SHIFT)) {
             ScaleInterface(amount > 0 ? zoomStep : 1 / zoomStep);
         } else {
-            MainCamera::Instance().ZoomBy(std::pow(zoomStep, amount), int(position.x),
-                                          int(position.y));
-            // Else it would be rounded down once more with each notch.
-            inputEventQueue.SetMousePosition(ViewPosition(event.mouse_x, event.mouse_y));
+            ZoomAbout(event.mouse_x, event.mouse_y, std::pow(zoomStep, amount));
         }
     } else if (vertical != 0 || horizontal != 0) {
         constexpr float notch = 120;
+        const Vector2 position = ViewPosition(event.mouse_x, event.mouse_y);
         inputEventQueue.Add({Queue::wheel, std::int32_t(position.x), std::int32_t(position.y),
                              std::int32_t(vertical * notch), std::int32_t(horizontal * notch)});
     }
@@ -169,9 +174,7 @@ void HandlePinch(float scale) {
     if (!(scale > 0) || scale == 1) return;
     float x = 0, y = 0;
     SDL_GetMouseState(&x, &y);
-    const Vector2 position = ViewPosition(x, y);
-    MainCamera::Instance().ZoomTo(DisplayEngine::Instance().GetZoom() * scale, int(position.x),
-                                  int(position.y));
+    ZoomAbout(x, y, scale);
 }
 #endif
 

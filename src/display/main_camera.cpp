@@ -225,7 +225,7 @@ bool MainCamera::IsOnScreen(Point corner, Point size) const {
 
 Point MainCamera::GetViewSize() const {
     const DisplayEngine& engine = DisplayEngine::Instance();
-    // At most zooms the last pixel of the world lies partly outside the window.
+    // Zoomed in, the last pixel of the world often lies partly outside the window.
     const auto toInterface = [&engine](int length, int window) {
         const float seen =
             std::min(static_cast<float>(length) * engine.GetZoom(), static_cast<float>(window));
